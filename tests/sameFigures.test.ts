@@ -9,7 +9,7 @@ import { openShared } from "../src/client/dashboard/walks/eventsFixture.ts";
 import { ensureFound } from "../src/client/dashboard/walks/userChoiceFixture.ts";
 import { FilterPanel } from "../src/client/filters/FilterPanel.ts";
 import { GridContent } from "../src/client/grid-widgets/GridContent.ts";
-import { readRangeGrid } from "../src/client/interaction/dates/readRangeGrid.ts";
+import { readComparisonTable } from "../src/client/interaction/dates/readComparisonTable.ts";
 import { HeaderCard } from "../src/client/interaction/header/HeaderCard.ts";
 import { MemberCard } from "../src/client/interaction/member/MemberCard.ts";
 import { WidgetCard } from "../src/client/interaction/widget/WidgetCard.ts";
@@ -97,9 +97,9 @@ test.each([
     dashboard.widgets.find((each) => each.title === title),
     title,
   );
-  await dashboard.load(widget);
-  const { preparedChart } = chartOf(dashboard, widget.id);
-  const chartFigures = (preparedChart.series ?? []).flatMap(({ data = [] }) =>
+  await dashboard.reloadFailedWidget(widget);
+  const { chartOptions } = chartOf(dashboard, widget.id);
+  const chartFigures = (chartOptions.series ?? []).flatMap(({ data = [] }) =>
     data.flatMap((point) => Object(point).description?.replace(/^.*: | of \d+$/g, "") ?? []),
   );
   await dashboard.update(widget, { parameters: { mode: "grid" } });
@@ -131,7 +131,7 @@ const drillDown: Step = (dashboard) => performMemberAction(dashboard, "drilldown
 const drillUp: Step = (dashboard) => performMemberAction(dashboard, "drillup");
 
 const filter: Step = async ({ interaction }) => {
-  interaction.openFilters();
+  interaction.openFilterPanel();
   const panel = ensureFound(interaction.findOpenCard(FilterPanel), "panel");
   const region = ensureFound(
     panel.editors.find(({ title }) => title === "Region"),
@@ -139,14 +139,14 @@ const filter: Step = async ({ interaction }) => {
   );
   panel.openFilter(region);
   await waitForAnswers();
-  region.picker.handleTap({ hostCode: "R-1", name: "Ireland" });
-  region.picker.handleTap({ hostCode: "R-5", name: "France" });
-  await panel.panel.apply();
+  region.picker.openOrToggleMember({ hostCode: "R-1", name: "Ireland" });
+  region.picker.openOrToggleMember({ hostCode: "R-5", name: "France" });
+  await panel.panel.applyAndClose();
 };
 
 const sort: Step = (dashboard) => {
   dashboard.contentOf(widgetOf(dashboard, PRODUCTS), GridContent).onHeaderTap("this_5", AT);
-  ensureFound(dashboard.interaction.findOpenCard(HeaderCard), "card").sort();
+  ensureFound(dashboard.interaction.findOpenCard(HeaderCard), "card").sortGrid();
 };
 
 const group: Step = async ({ events, interaction, widgets }) => {
@@ -154,10 +154,10 @@ const group: Step = async ({ events, interaction, widgets }) => {
   const dialog = interaction.findOpenCard(DialogCard)?.dialog;
   if (!(dialog instanceof GroupByDialog)) throw new Error("The groups did not open.");
   await waitForAnswers();
-  const { rows } = dialog;
+  const { listedGroupBys } = dialog;
   await dialog.makeFirstBy(
     ensureFound(
-      rows.find(({ displayText }) => displayText === "Department"),
+      listedGroupBys.find(({ displayText }) => displayText === "Department"),
       "group",
     ),
   );
@@ -168,30 +168,30 @@ const changeMeasures: Step = async (dashboard) => {
   interaction.openWidgetCard(widgetOf(dashboard, REGIONS), AT);
   const card = ensureFound(interaction.findOpenCard(WidgetCard), "card");
   card.openMeasuresEditor();
-  const dialog = card.panel.page;
+  const dialog = card.panel.currentPage;
   if (!(dialog instanceof MeasuresDialog)) throw new Error("The measures did not open.");
   await waitForAnswers();
   const [first] = dialog.groups.flatMap(({ rows }) => rows);
-  await dialog.toggleHidden(ensureFound(first, "measure"));
-  await dialog.panel.apply();
+  await dialog.toggleMeasureHidden(ensureFound(first, "measure"));
+  await dialog.panel.applyAndClose();
 };
 
 const compareDates: Step = async (dashboard) => {
   const { selectedDates } = dashboard.interaction;
   const chart = chartOf(dashboard, TREND);
-  const times = chart.preparedChart.series?.[0]?.data?.map((point) => Object(point).x) ?? [];
-  chart.applySelection({ min: times[0], max: times[1] });
-  chart.applySelection({ min: times[4], max: times[6] });
-  await selectedDates.compare();
+  const times = chart.chartOptions.series?.[0]?.data?.map((point) => Object(point).x) ?? [];
+  chart.selectDatesOrArea({ min: times[0], max: times[1] });
+  chart.selectDatesOrArea({ min: times[4], max: times[6] });
+  await selectedDates.requestComparison();
   const { rangeGrid } = widgetOf(dashboard, TREND);
-  const { fields, headers, rows } = readRangeGrid(ensureFound(rangeGrid, "comparison"));
+  const { fields, headers, rows } = readComparisonTable(ensureFound(rangeGrid, "comparison"));
   selectedDates.closeComparison();
   dashboard.interaction.selection?.clear();
   return { headers, figures: rows.map(({ record }) => fields.map((field) => record[field])) };
 };
 
 const comment: Step = async ({ interaction }) => {
-  await interaction.openKnowledge();
+  await interaction.openKnowledgePanel();
   const panel = ensureFound(interaction.findOpenCard(KnowledgePanel), "panel");
   panel.openEditPopup("comment");
   const popup = ensureFound(panel.popup, "dialog");
@@ -203,22 +203,22 @@ const comment: Step = async ({ interaction }) => {
 };
 
 const saveAs: Step = async (dashboard, { app }) => {
-  app.catalogue.openSaveAs(dashboard);
+  app.catalogue.openSaveAsPanel(dashboard);
   const saving = ensureFound(app.catalogue.saveAs, "panel");
   await expect.poll(() => saving.serverPicker.isLoading).toBe(false);
-  saving.setNewName("My Regions");
-  await saving.save();
+  saving.setNewDashboardName("My Regions");
+  await saving.saveAtServer();
 };
 
 const share: Step = (_, opened) => openShared(opened);
 
 /** Saves a copy of the dashboard on the device, and opens the copy. */
 const saveOffline: Step = async (dashboard, { app }) => {
-  const place = app.offline.openFolderPicker(dashboard);
+  const place = app.offline.createFolderPicker(dashboard);
   await place.addFolder("Mine");
-  await place.save("My Regions");
+  await place.saveDashboard("My Regions");
   const { copies } = app.offline;
-  await copies.load();
+  await copies.loadFolders();
   copies.openOrSelect(ensureFound(copies.entries[0], "copy"));
   await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
 };

@@ -54,7 +54,7 @@ export function show(element: HTMLElement): void {
     widgetId: 1,
     updateWidget: () => undefined,
     invokeApi: () => undefined,
-    async getDataHandlerData({ action, newGridPage }) {
+    async sendRequest({ action, newGridPage }) {
       if (action === "expandrow") return { children: await server.loadChildren() };
       const page = Number(newGridPage);
       const records = await server.loadBlock((page - 1) * blockSize);

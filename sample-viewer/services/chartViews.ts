@@ -4,7 +4,7 @@ import {
   chartKinds,
   findChartKind,
 } from "../../src/client/chart-widgets/preparation/chartKinds.ts";
-import { prepareChart } from "../../src/client/chart-widgets/preparation/prepareChart.ts";
+import { createChartOptions } from "../../src/client/chart-widgets/preparation/createChartOptions.ts";
 import { readWidgetChart } from "../../src/client/chart-widgets/readWidgetChart.ts";
 import type { ChartView, ChartViewSettings } from "../../src/embedded/host/hostPage.ts";
 import { Chart } from "../../src/shared/charts/Chart.ts";
@@ -46,12 +46,12 @@ export function createChartView(type: string, settings: ChartViewSettings): Char
       if (width === 0 || clientHeight === 0) return;
       const size = { width, height: clientHeight };
       const widgetChart = readWidgetChart(view.chartConfig);
-      const options = prepareChart(widgetChart, {
+      const options = createChartOptions(widgetChart, {
         kind,
         properties,
         ...size,
         colors: defaultColors,
-        canSelect: false,
+        canSelectByDrag: false,
         coloredRanges: toObject(widgetRecord.get("coloredRanges")),
         widgetInfo: { ...properties, ...toObject(toObject(widgetChart).widgetInfo) },
       });

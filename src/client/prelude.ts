@@ -4,7 +4,7 @@
  */
 
 /** After this time, the page no longer reloads, because the user may already be working. */
-const RENEWAL_TIMEOUT_MS = 2000;
+const RELOAD_TIMEOUT_MS = 2000;
 
 /** The longest time that a reload waits until files have been fetched again. */
 const REPAIR_TIMEOUT_MS = 10_000;
@@ -78,7 +78,7 @@ async function reloadIfOutdated(): Promise<void> {
   const [visit] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
   // Without this entry, a reload can't be recognised, and the page could reload forever.
   if (!visit || visit.type === "reload" || navigator.serviceWorker?.controller) return;
-  const signal = AbortSignal.timeout(RENEWAL_TIMEOUT_MS);
+  const signal = AbortSignal.timeout(RELOAD_TIMEOUT_MS);
   if ((await isNewestVersion(signal)) !== false) return;
   location.reload();
   await new Promise(() => {});

@@ -13,9 +13,9 @@ import { SparklineSetup } from "./grid-dialogs/sparkline/SparklineSetup.ts";
 import { TemporalOverride } from "./grid-dialogs/time-frames/TemporalOverride.ts";
 import { reportFailure } from "./host/failures.ts";
 import type { RequestFailure } from "./host/request.ts";
-import { submitMeasures, type Task } from "./quick-actions/quickActionRequests.ts";
+import { addMeasures, type Task } from "./quick-actions/quickActionRequests.ts";
 import { WidgetLinking } from "./widget-linking/WidgetLinking.ts";
-import type { Exchange } from "./window/Exchange.ts";
+import type { DialogExchange } from "./window/DialogExchange.ts";
 
 const told = vi.fn();
 const handle = vi.fn(async () => ({}));
@@ -78,7 +78,7 @@ const saves: Readonly<Record<string, () => () => Promise<unknown>>> = {
     const selecting = selectMember(makeGrid(), PLACE);
     return () => selecting;
   },
-  "measures of a quick action": () => () => submitMeasures(TASK, []).catch(reportFailure),
+  "measures of a quick action": () => () => addMeasures(TASK, []).catch(reportFailure),
 };
 
 const ROW = { rowId: "r", hostcode: "S-1", groupBy: 1 };
@@ -93,7 +93,7 @@ function makeGrid(): GridWidget {
   return new GridWidget({
     widgetRecord: new ViewerRecord({ id: 1, properties, swapGrid: { records: [ROW] } }),
     widgetId: 1,
-    getDataHandlerData: handle,
+    sendRequest: handle,
     updateWidget: told,
     invokeApi: told,
   });
@@ -105,7 +105,7 @@ const TASK = {
   hostApi: { handleWidgetResponse: told },
 } as unknown as Task;
 
-function leave({ exchange }: { readonly exchange: Exchange }, save: () => Promise<unknown>) {
+function leave({ exchange }: { readonly exchange: DialogExchange }, save: () => Promise<unknown>) {
   const saving = save();
   exchange.closeDialog(() => undefined);
   return saving;

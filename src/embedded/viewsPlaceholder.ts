@@ -35,37 +35,37 @@ interface AwaitedView {
 export function createViewsPlaceholder(viewsLoaded: Promise<Views>): Views {
   let views: Views | undefined;
   const awaitedViews = new Map<Element, AwaitedView>();
-  const drop = (target: Element) => {
+  const stopAwaiting = (target: Element) => {
     awaitedViews.get(target)?.missedEvents.stop();
     awaitedViews.delete(target);
   };
 
   const createView = (view: unknown, properties: never, ...children: unknown[]) => {
-    const make = (come: Views) =>
-      come.createView(
-        resolvePlaceholder(come, view),
+    const createRealView = (loadedViews: Views) =>
+      loadedViews.createView(
+        resolvePlaceholder(loadedViews, view),
         properties,
-        ...children.map((child) => resolvePlaceholder(come, child)),
+        ...children.map((child) => resolvePlaceholder(loadedViews, child)),
       );
-    return views ? make(views) : createPlaceholder(make);
+    return views ? createRealView(views) : createPlaceholder(createRealView);
   };
   const mount = (view: unknown, target: Element) => {
     if (views) return views.mount(resolvePlaceholder(views, view), target);
     const { missedEvents = new MissedEventRecorder() } = awaitedViews.get(target) ?? {};
     awaitedViews.set(target, { view, missedEvents });
   };
-  const unmount = (target: Element) => (views ? views.unmount(target) : drop(target));
+  const unmount = (target: Element) => (views ? views.unmount(target) : stopAwaiting(target));
   const permanentFunctions = { createView, mount, unmount } as unknown as Views;
 
   const replacePlaceholders = () => {
     // The page may load the views twice, from different addresses. Keep the first ones.
-    const come = views ?? globalThis.EmbeddedViews;
-    views = come;
-    globalThis.EmbeddedViews = { ...come, ...permanentFunctions };
+    const loadedViews = views ?? globalThis.EmbeddedViews;
+    views = loadedViews;
+    globalThis.EmbeddedViews = { ...loadedViews, ...permanentFunctions };
     for (const [target, { view, missedEvents }] of awaitedViews) {
-      drop(target);
+      stopAwaiting(target);
       try {
-        come.mount(resolvePlaceholder(come, view), target, missedEvents.latestEvents);
+        loadedViews.mount(resolvePlaceholder(loadedViews, view), target, missedEvents.latestEvents);
       } catch (error) {
         reportError(error);
       }
@@ -74,13 +74,15 @@ export function createViewsPlaceholder(viewsLoaded: Promise<Views>): Views {
   // Capturing listeners run first, so this one runs before those of the page.
   addEventListener(READY_EVENT, replacePlaceholders, { capture: true });
 
-  const findView = (come: Views, name: string | symbol) =>
-    Reflect.get({ ...come.states, ...come.containers, ...come.dialogs }, name);
+  const findView = (loadedViews: Views, name: string | symbol) =>
+    Reflect.get({ ...loadedViews.states, ...loadedViews.containers, ...loadedViews.dialogs }, name);
   const viewsByName = new Proxy(
     {},
     {
       get: (_, name) =>
-        views ? findView(views, name) : createPlaceholder((come) => findView(come, name)),
+        views
+          ? findView(views, name)
+          : createPlaceholder((loadedViews) => findView(loadedViews, name)),
     },
   ) as Views["states"] & Views["containers"] & Views["dialogs"];
   return {

@@ -27,7 +27,7 @@ test.each([
     };
     const asked = () => server.requestsFor(COUNT).length;
     await expect.poll(asked).toBe(1);
-    app.alerts.start();
+    app.alerts.startReceiving();
     await expect.poll(asked).toBe(2);
     const before = asked();
     vi.advanceTimersByTime(expected * 1000 - 1000);

@@ -2,8 +2,8 @@ import { LatestRequest } from "../../shared/core/LatestRequest.ts";
 import { decodeUri } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { App } from "../app/App.ts";
+import { buildNotificationSearchFields } from "./buildNotificationSearchFields.ts";
 import { NotificationHistory } from "./history/NotificationHistory.ts";
-import { notificationSearchFields } from "./notificationSearchFields.ts";
 import { openAlert } from "./openAlert.ts";
 import { receivePushAlerts } from "./push/receivePushAlerts.ts";
 
@@ -34,15 +34,15 @@ export class Alerts {
   }
 
   /** Call after each sign-in. Receives and counts alerts until the user logs out. */
-  start(): void {
+  startReceiving(): void {
     const { device, features, session } = this.#app;
     const signal = this.#started.nextSignal();
     if (!features.hasFeature("notify")) return;
-    session.events.on("userlogout", this.stop, signal);
+    session.events.on("userlogout", this.stopReceiving, signal);
     // The user may have read some alerts on another device.
     device.lifecycle.on("resume", this.refresh, signal);
     this.refresh();
-    const timer = setInterval(this.refresh, this.#intervalMs);
+    const timer = setInterval(this.refresh, this.#refreshIntervalMs);
     signal.addEventListener("abort", () => clearInterval(timer));
     void receivePushAlerts(this.#app, signal);
   }
@@ -53,7 +53,7 @@ export class Alerts {
     void this.history.refreshIfOpen();
   }
 
-  stop(): void {
+  stopReceiving(): void {
     this.#started.abort();
     this.#countRequest.abort();
   }
@@ -63,7 +63,7 @@ export class Alerts {
     const { connection, user } = this.#app;
     const path = `api/notifications/${encodeURIComponent(user.userName)}/count`;
     const answer = await connection.requestService(path, {
-      json: { ...notificationSearchFields(this.#app), auxiliaryDataSearch: { isRead: false } },
+      json: { ...buildNotificationSearchFields(this.#app), auxiliaryDataSearch: { isRead: false } },
       mask: false,
       signal: this.#countRequest.nextSignal(),
     });
@@ -93,7 +93,7 @@ export class Alerts {
     void this.history.loadOrShowError();
   }
 
-  get #intervalMs(): number {
+  get #refreshIntervalMs(): number {
     const { alerts } = this.#app.session.response?.serverConfig ?? {};
     const seconds = alerts?.unreadCountPollingIntervalSeconds;
     if (!seconds) return DEFAULT_INTERVAL_MS;

@@ -82,8 +82,8 @@ export class App {
       this.closed,
     );
     this.session.events.on("renewed", this.#reloadAfterReconnect, this.closed);
-    this.device.lifecycle.on("pause", this.pages.saveToHistory, this.closed);
-    this.device.lifecycle.on("unload", this.pages.saveToHistory, this.closed);
+    this.device.lifecycle.on("pause", this.pages.saveStateToHistory, this.closed);
+    this.device.lifecycle.on("unload", this.pages.saveStateToHistory, this.closed);
     this.device.lifecycle.on("resume", this.home.refreshOnResume, this.closed);
     this.mainPage.events.on("login", this.#closePanelsAndHelp, this.closed);
   }
@@ -108,7 +108,7 @@ export class App {
       return;
     }
     mainPage.show("home");
-    if (session.isLoggedIn) alerts.start();
+    if (session.isLoggedIn) alerts.startReceiving();
     if (mainPage.isOfflineMode) this.#goOffline();
     else this.#openStartPage();
     // Everything below needs a session. A signed-in user has one on offline pages, too.
@@ -122,7 +122,7 @@ export class App {
 
   close(): void {
     this.dashboards.closeCurrent();
-    this.alerts.stop();
+    this.alerts.stopReceiving();
     void this.device.push.clear();
     this.#closing.abort();
   }
@@ -202,9 +202,9 @@ export class App {
   readonly #reloadAfterReconnect = (response: LoginResponse, { isNew } = { isNew: true }): void => {
     this.home.settings.applyLoginResponse(response);
     // A continued session still has the response to its first sign-in. Its filter sets may be outdated.
-    if (isNew) this.filters.savedSets.replaceList(response.userFilterSets);
-    this.alerts.start();
-    if (this.pages.shown !== "dashboardView") this.home.loadOutdated();
+    if (isNew) this.filters.savedSets.updateListFrom(response.userFilterSets);
+    this.alerts.startReceiving();
+    if (this.pages.shown !== "dashboardView") this.home.reloadOutdatedContents();
     if (this.routes.isLoading) this.#openPendingPage(isNew);
     else if (this.pages.shown === "failedPage") this.routes.openCurrentRoute();
     else this.dashboards.current?.refreshAfterReconnect();

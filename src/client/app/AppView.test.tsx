@@ -173,7 +173,7 @@ test("when the sign-in page appears, panels that wait behind their help topic cl
   app.routes.go(routeTo({ path: "/Published/Sales+Overview" }));
   await expect.poll(() => app.pages.shown).toBe("dashboardView");
   app.home.help.closeTopic();
-  app.dashboards.current?.interaction.openFilters();
+  app.dashboards.current?.interaction.openFilterPanel();
   app.locations.openPanelForAllDashboards();
   await expect.poll(() => app.home.help.topic).toBeDefined();
   app.mainPage.show("login");

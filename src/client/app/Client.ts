@@ -61,13 +61,13 @@ export class Client {
   /** Opens the first page: the sign-in page, or a page of `App`. */
   async start(signal?: AbortSignal): Promise<void> {
     this.#logging.start(signal);
-    this.entrance.guard.startChecks(signal);
+    this.entrance.guard.startSessionChecks(signal);
     // A theme that belongs to the build can be applied before the server answers.
     void this.entrance.server.theme.apply(undefined);
     // This may reload the page. The link must still be in the address then, so remove it afterwards.
     if (await applyManagedSettings(this.entrance)) return;
     const link = this.#removeLinkFromAddress();
-    await this.login.start();
+    await this.login.runStartup();
     await this.#openLink(link);
   }
 
@@ -108,13 +108,13 @@ export class Client {
     this.appOpened = this.#appModule.then(({ App }) => {
       if (visit?.ended.aborted) return;
       if (visit !== this.#appVisit) this.#closeApp();
-      this.app ??= this.#registerApp(new App(this.entrance), visit);
+      this.app ??= this.#bindAppToVisit(new App(this.entrance), visit);
       this.app.openFirstPage();
     }, this.reportLoadingFailure);
   };
 
   /** Closes the app when the visit ends, so that the next user sees nothing of it. */
-  #registerApp(app: App, visit: Visit | undefined): App {
+  #bindAppToVisit(app: App, visit: Visit | undefined): App {
     this.#appVisit = visit;
     this.appNumber += 1;
     visit?.ended.addEventListener("abort", () => this.#closeApp(), { once: true });

@@ -97,7 +97,7 @@ export class UserHistory implements BrowserPage {
   #replaceForeignEntry(): void {
     const { hash, state } = this.#page;
     const { owner, page = 0 } = state ?? {};
-    if (owner === undefined || this.#visit?.isNamed(owner)) return;
+    if (owner === undefined || this.#visit?.hasName(owner)) return;
     if (hash.startsWith("#offline")) this.replace({ page }, hash);
     // Keep the entry if its user has not logged out, and no other user has signed in. They may be working
     // offline only because there was no connection.

@@ -59,9 +59,9 @@ async function open(app: App, name: string) {
 async function chooseOffline(app: App) {
   const { current } = app.dashboards;
   if (!current) throw new Error("There is no open dashboard.");
-  const place = app.offline.openFolderPicker(current);
+  const place = app.offline.createFolderPicker(current);
   await place.addFolder("Filialen");
-  await place.save("Umsatzentwicklung der Filialen in Belgien und den Niederlanden");
+  await place.saveDashboard("Umsatzentwicklung der Filialen in Belgien und den Niederlanden");
   await open(app, "offline");
   const { copies } = app.offline;
   await expect.poll(() => copies.entries).toHaveLength(1);
@@ -84,10 +84,13 @@ const SCREENS: readonly [name: string, show: (app: App) => unknown][] = [
   ["question", (app) => void app.messages.confirmDiscard()],
   ["places", (app) => app.locations.openPanelForAllDashboards()],
   ["dashboard", (app) => open(app, routeTo({ path: "/Published/Sales+Overview" }))],
-  ["saving", (app) => app.dashboards.current && app.catalogue.openSaveAs(app.dashboards.current)],
+  [
+    "saving",
+    (app) => app.dashboards.current && app.catalogue.openSaveAsPanel(app.dashboards.current),
+  ],
   ["offline", chooseOffline],
   ["dashboard again", (app) => open(app, routeTo({ path: "/Published/Sales+Overview" }))],
-  ["filters", (app) => app.dashboards.current?.interaction.openFilters()],
+  ["filters", (app) => app.dashboards.current?.interaction.openFilterPanel()],
 ];
 
 beforeEach(() => {
@@ -159,10 +162,10 @@ test("at a zoom of 400 %, lists in dialogs still have room for a whole row", asy
     const isHit = (y: number) => row?.contains(document.elementFromPoint(left + 20, y));
     return [top + 4, bottom - 4].every(isHit);
   };
-  app.catalogue.openSaveAs(current);
+  app.catalogue.openSaveAsPanel(current);
   await expect.poll(() => isSeen(".entry > button")).toBe(true);
   app.layers.closeAll();
-  current.interaction.openFilters();
+  current.interaction.openFilterPanel();
   await expect.poll(() => isSeen(".filter-row-target")).toBe(true);
   document.querySelector<HTMLElement>(".filter-row-target")?.click();
   await expect.poll(() => isSeen(".long-list-row")).toBe(true);

@@ -16,7 +16,7 @@ export function routeTable(app: App): { readonly [name: string]: RouteHandler } 
       const { guard } = app.entrance;
       if (!app.session.isLoggedIn) {
         app.pages.cancelLoading();
-        return guard.isAskingUser ? undefined : app.mainPage.show("login");
+        return guard.isLostConnectionShown ? undefined : app.mainPage.show("login");
       }
       app.mainPage.isOfflineMode = false;
       if (!isBackAfterCancel || !app.dashboards.tryReturnToCurrent()) openPage(argument);
@@ -37,7 +37,7 @@ export function routeTable(app: App): { readonly [name: string]: RouteHandler } 
     help: inOnlineMode(() => app.home.help.openSite()),
     offline: inOfflineMode(() => {
       app.pages.show("offlineTab");
-      void app.offline.copies.load();
+      void app.offline.copies.loadFolders();
     }),
     "offline-dashboard": inOfflineMode((internalId) => void app.offline.openCopy(internalId)),
     alerts: inOnlineMode((run) => app.alerts.openFromRoute(run)),

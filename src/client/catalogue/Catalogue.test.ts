@@ -16,7 +16,7 @@ const folder = (path: string, more: object = {}) => ({ status: 200, body: { path
 test("encodes the path of a folder for the server, and shows the name from the answer", async () => {
   const { app, server } = await startWithHomePage();
   server.fail("dashboard/list", folder("/Published/Sales+R&D/", { folderName: "Sales R&D" }));
-  app.catalogue.openFolder("/Published/Sales R&D/");
+  app.catalogue.goToFolder("/Published/Sales R&D/");
   expect(app.catalogue.path).toBe("/Published/Sales+R&D/");
   await expect.poll(() => app.catalogue.title).toBe("Sales R&D");
 
@@ -57,7 +57,7 @@ test.each([
   "lists the parent folders of $path with the features $features",
   async ({ features, path, rows }) => {
     const { app } = await startWithHomePage();
-    app.features.setFeatureMap(features, undefined);
+    app.features.setFlags(features, undefined);
     app.catalogue.path = path ?? "";
     const shown = app.catalogue.parentFolders.map((row) => [
       row.name,
@@ -82,7 +82,7 @@ test("leaving the search results returns to the folder where the search was star
   const { app, device, server } = await startWithHomePage();
   const { catalogue } = app;
   server.fail("dashboard/list", folder("/Published/Sales/", { folderName: "Sales" }));
-  catalogue.openFolder("/Published/Sales/");
+  catalogue.goToFolder("/Published/Sales/");
   await expect.poll(() => catalogue.title).toBe("Sales");
 
   server.fail("dashboard/search", { status: 200, body: { dashboards: [] } });
@@ -90,13 +90,13 @@ test("leaving the search results returns to the folder where the search was star
   expect(device.page.hash).toBe("#search/sales%20q1");
   await expect.poll(() => catalogue.title).toBe("Search Results For sales q1");
   expect(server.requestsFor("dashboard/search")[0]?.rawFields.criteria).toBe("sales%20q1");
-  expect(catalogue.emptyText).toBe("No results found for the search specified.");
+  expect(catalogue.emptyListText).toBe("No results found for the search specified.");
   expect(catalogue.parentFolders).toEqual([]);
 
   server.fail("dashboard/list", folder("/Published/Sales/", { folderName: "Sales" }));
-  catalogue.leaveSearchResults();
+  catalogue.leaveSearchOrFolder();
   await expect.poll(() => catalogue.title).toBe("Sales");
-  expect(catalogue.emptyText).toBe("There are no dashboards in this folder");
+  expect(catalogue.emptyListText).toBe("There are no dashboards in this folder");
 });
 
 test("leaving the results of a search on the home page returns to the home page", async () => {
@@ -104,9 +104,9 @@ test("leaving the results of a search on the home page returns to the home page"
   app.routes.go("home");
   app.home.searchField.open("stock");
   server.fail("dashboard/search", { status: 200, body: { dashboards: [dashboard("Stock")] } });
-  app.home.searchField.submit();
+  app.home.searchField.startSearch();
   await expect.poll(() => app.pages.tab).toBe("dashboardsTab");
-  app.catalogue.leaveSearchResults();
+  app.catalogue.leaveSearchOrFolder();
   expect(app.pages.tab).toBe("homeTab");
   expect(app.home.searchField.text).toBe("");
 });
@@ -114,7 +114,7 @@ test("leaving the results of a search on the home page returns to the home page"
 test("a dictated search finds the dashboard although the dictation added a full stop", async () => {
   const { app } = await startWithHomePage();
   app.home.searchField.open("Returns desk.");
-  app.home.searchField.submit();
+  app.home.searchField.startSearch();
   await expect
     .poll(() => app.catalogue.listing.entries.map(({ name }) => name))
     .toEqual(["Returns Desk"]);
@@ -123,17 +123,17 @@ test("a dictated search finds the dashboard although the dictation added a full 
 test("leaving the results of several searches returns to the last folder and its scroll position", async () => {
   const { app, device, server } = await startWithHomePage();
   app.home.searchField.open("stock");
-  app.home.searchField.submit();
+  app.home.searchField.startSearch();
   await expect.poll(() => app.pages.tab).toBe("dashboardsTab");
   server.fail("dashboard/list", folder("/Published/"));
-  app.catalogue.openFolder("/Published/");
+  app.catalogue.goToFolder("/Published/");
   await expect.poll(() => app.catalogue.path).toBe("/Published/");
   app.catalogue.setScrollTop(400);
   for (const text of ["sales", "returns"]) {
     app.catalogue.search(text);
     await expect.poll(() => app.catalogue.listing.searchText).toBe(text);
   }
-  app.catalogue.leaveSearchResults();
+  app.catalogue.leaveSearchOrFolder();
   expect(device.page.hash).toBe(`#dashboards/${encodeURIComponent("/Published/")}`);
   await expect.poll(() => app.catalogue.scrollTop).toBe(400);
 });

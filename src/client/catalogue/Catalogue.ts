@@ -12,12 +12,12 @@ import { EntryActions } from "./changes/EntryActions.ts";
 import { type Entry, readListing } from "./entries/entries.ts";
 import { UserDashboards } from "./own/UserDashboards.ts";
 import {
+  encodeSpacesInPath,
   folderRequestFields,
   isRoot,
   listParentFolders,
-  normalizePath,
   type ParentFolder,
-  parentOf,
+  parentPathOf,
 } from "./paths.ts";
 import { routeTitle } from "./routeTitle.ts";
 import { SearchField } from "./SearchField.ts";
@@ -91,7 +91,7 @@ export class Catalogue {
     return routeTitle(route, this.#app);
   }
 
-  get emptyText(): string {
+  get emptyListText(): string {
     const { texts } = this.#app;
     return this.listing.searchText === undefined
       ? texts.NO_DASHBOARDS
@@ -113,7 +113,7 @@ export class Catalogue {
       home,
       ...listParentFolders(path, {
         isTypeInFolderPaths,
-        startsWithType: isTypeInFolderPaths || isInDashboards,
+        isTypeInPath: isTypeInFolderPaths || isInDashboards,
       }),
     ];
   }
@@ -149,7 +149,7 @@ export class Catalogue {
   open(entry: Entry): void {
     const { dashboards } = this.#app;
     this.saveScrollPosition();
-    if (entry.isFolder) this.openFolder(entry.path);
+    if (entry.isFolder) this.goToFolder(entry.path);
     else void dashboards.showDashboard(entry.id, { addsHistoryEntry: true });
   }
 
@@ -167,11 +167,11 @@ export class Catalogue {
   /**
    * Reloads the visible lists, because other users may have changed them. If that fails, the old lists stay.
    */
-  async refresh(): Promise<void> {
+  async reloadVisibleLists(): Promise<void> {
     // While a dashboard is open, the home page is hidden. The home page reloads its list when it opens.
     if (this.#app.pages.shown === "dashboardView") this.userDashboards.isOutdated = true;
     else void this.userDashboards.refresh();
-    if (this.saveAs?.panel.isOpen) return this.saveAs.serverPicker.reload();
+    if (this.saveAs?.panel.isOpen) return this.saveAs.serverPicker.reloadFolder();
     if (this.#app.pages.shown !== "dashboardList") return;
     const { number, requestFields } = this.listing;
     const answer = await this.requestEntries(requestFields, { mask: false, isRepeatable: true });
@@ -186,7 +186,7 @@ export class Catalogue {
    * Loads a list of folders and dashboards. It includes the changes that the user makes while it is loading.
    */
   async requestEntries(fields: RequestFields, options: RequestOptions) {
-    const applyNewerChanges = this.localChanges.createAnswerUpdater();
+    const applyNewerChanges = this.localChanges.collectNewerChanges();
     const answer = await this.#app.connection.requestData<FolderAnswer>(
       { resource: "dashboard", ...fields },
       { sendInQuery: "GET", ...options },
@@ -195,12 +195,12 @@ export class Catalogue {
     return { ...answer, entries: applyNewerChanges(readListing(answer.data ?? {}, this.#app)) };
   }
 
-  openSaveAs(dashboard: Dashboard): void {
+  openSaveAsPanel(dashboard: Dashboard): void {
     this.saveAs = new SaveAs(this.#app, dashboard);
     dashboard.interaction.show(this.saveAs);
   }
 
-  openFolder(path: string): void {
+  goToFolder(path: string): void {
     this.#app.routes.go(`dashboards/${encodeURIComponent(path)}`);
   }
 
@@ -237,17 +237,17 @@ export class Catalogue {
    * In search results, returns to the page where the user started the search. In a folder, opens the parent
    * folder.
    */
-  leaveSearchResults(): void {
+  leaveSearchOrFolder(): void {
     const { routes } = this.#app;
     const { searchedFrom = "dashboards", searchedAt: scrollTop = 0 } = routes.state;
     const wasSearching = this.listing.searchText !== undefined;
     this.searchField.close();
     if (wasSearching) routes.go(searchedFrom, scrollTop > 0 ? { scrollTop } : {});
-    else this.openFolder(parentOf(this.path));
+    else this.goToFolder(parentPathOf(this.path));
   }
 
   async #loadFolder(path: string): Promise<void> {
-    this.path = normalizePath(path);
+    this.path = encodeSpacesInPath(path);
     const requestFields = folderRequestFields(path);
     const answer = await this.requestEntries(
       requestFields,

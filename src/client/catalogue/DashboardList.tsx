@@ -6,20 +6,20 @@ import { EntryList } from "./entries/EntryList.tsx";
 /** Shows the current folder, or the results of a search. */
 export const DashboardList = observer(function DashboardList({ app }: { app: App }) {
   const { catalogue } = app;
-  const { listing, viewMode, emptyText, setScrollTop, open, title } = catalogue;
+  const { listing, viewMode, emptyListText, setScrollTop, open, title } = catalogue;
   return (
     <EntryList
       key={listing.number}
       itemId="dashboards"
-      label={listing.entries.length === 0 ? `${title}, ${emptyText}` : title}
+      label={listing.entries.length === 0 ? `${title}, ${emptyListText}` : title}
       takesLostFocus
       entries={listing.entries}
       viewMode={viewMode}
-      emptyState={listing.number > 0 && <EmptyState icon="dashboardsb.svg" text={emptyText} />}
+      emptyState={listing.number > 0 && <EmptyState icon="dashboardsb.svg" text={emptyListText} />}
       scrollTop={catalogue.scrollTop}
       onScroll={setScrollTop}
       onOpen={open}
-      onLongPress={catalogue.entryActions.openMenu}
+      onLongPress={catalogue.entryActions.tryOpenMenu}
     />
   );
 });

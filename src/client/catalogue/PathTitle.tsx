@@ -76,7 +76,7 @@ export const PathTitle = observer(function PathTitle({ catalogue, title, detail 
               style={{ paddingInlineStart: depth * INDENT_PX + FIRST_INDENT_PX }}
               onPress={() => {
                 close();
-                catalogue.openFolder(path);
+                catalogue.goToFolder(path);
               }}
             />
           ))}

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useRef } from "react";
-import { focusPage, preserveFocusVisibility } from "../../shared/ui/focus.ts";
+import { focusPageTitle, preserveFocusVisibility } from "../../shared/ui/focus.ts";
 import { Icon, IconButton } from "../../shared/ui/Icon.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import type { SearchField } from "./SearchField.ts";
@@ -15,7 +15,7 @@ type Props = {
 
 /** A search button that turns into a text field when the user taps it. */
 export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }: Props) {
-  const { isOpen, text, open, close, setText, submit, closeIfEmpty } = field;
+  const { isOpen, text, open, close, setText, startSearch, closeIfEmpty } = field;
   const texts = useTexts();
   const input = useRef<HTMLInputElement>(null);
   const openButton = useRef<HTMLButtonElement>(null);
@@ -40,8 +40,8 @@ export const SearchBox = observer(function SearchBox({ field, onOpen, onClear }:
   const search = () => {
     if (text === "") return closeAndFocusButton(close);
     // Move the focus out of the field. Otherwise, the phone's keyboard stays open and covers the results.
-    preserveFocusVisibility(() => focusPage(input.current));
-    submit();
+    preserveFocusVisibility(() => focusPageTitle(input.current));
+    startSearch();
   };
   if (!isOpen) {
     return (

@@ -26,7 +26,7 @@ export class SearchField {
     this.text = text;
   }
 
-  submit(): void {
+  startSearch(): void {
     if (this.text === "") this.close();
     else this.#search(normalizeSearchInput(this.text));
   }

@@ -8,7 +8,7 @@ export function folderRequestFields(path: string) {
 }
 
 /** Returns the path as the server writes it, with "+" instead of spaces. */
-export function normalizePath(path: string): string {
+export function encodeSpacesInPath(path: string): string {
   return path.replaceAll(" ", "+");
 }
 
@@ -29,13 +29,13 @@ export function isRoot(path: string): boolean {
 /** Replaces the last name in a path, for example "Sales" in "/Published/Sales/". */
 export function replaceNameInPath(path: string, name: string): string {
   const end = path.endsWith("/") ? "/" : "";
-  return `/${[...splitPath(path).slice(0, -1), normalizePath(name)].join("/")}${end}`;
+  return `/${[...splitPath(path).slice(0, -1), encodeSpacesInPath(name)].join("/")}${end}`;
 }
 
 /**
  * Returns "/Published/" for "/Published/Sales/". The root has no parent, so for the root, returns the root.
  */
-export function parentOf(path: string): string {
+export function parentPathOf(path: string): string {
   const above = splitPath(path).slice(0, -1);
   return above.length === 0 ? "/" : `/${above.join("/")}/`;
 }
@@ -53,13 +53,13 @@ export interface ParentFolder {
 interface PathRules {
   /** Whether the paths of folders start with the type. */
   readonly isTypeInFolderPaths: boolean;
-  readonly startsWithType: boolean;
+  readonly isTypeInPath: boolean;
 }
 
 /** Returns the folders above a folder or dashboard, from the top down. The root is left out. */
 export function listParentFolders(
   path: string,
-  { isTypeInFolderPaths, startsWithType }: PathRules,
+  { isTypeInFolderPaths, isTypeInPath }: PathRules,
 ): readonly ParentFolder[] {
   const parentSegments = splitPath(path).slice(0, -1);
   return parentSegments.map((segment, index) => {
@@ -67,7 +67,7 @@ export function listParentFolders(
     return {
       name: decodeSegment(segment),
       path: folderSegments.length === 0 ? "/" : `/${folderSegments.join("/")}/`,
-      isDashboardType: startsWithType && index === 0,
+      isDashboardType: isTypeInPath && index === 0,
     };
   });
 }

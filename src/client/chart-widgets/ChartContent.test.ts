@@ -202,14 +202,15 @@ describe("a drag over dates", () => {
   // Servers may sort points by value instead of date.
   const data = days.toReversed();
   const chart = { xAxis: [{ type: "datetime" }], series: [{ hostCode: "A", data }, { data }] };
-  const bandsOf = (content: ChartContent) => content.drawing?.options.xAxis?.[0]?.plotBands ?? [];
+  const bandsOf = (content: ChartContent) =>
+    content.drawingInput?.options.xAxis?.[0]?.plotBands ?? [];
 
   test("marks the dates, and a tap on the mark offers to remove it", async () => {
     const { host, content } = open({ type: "trend", chart });
     let reports = 0;
     host.events.on("dateselection", () => reports++);
-    content.applySelection({ min: 3.4, max: 9.2 });
-    expect(host.dateRanges.of(7)).toMatchObject([{ xMinDate: "day 4", xMaxDate: "day 9" }]);
+    content.selectDatesOrArea({ min: 3.4, max: 9.2 });
+    expect(host.dateRanges.forWidget(7)).toMatchObject([{ xMinDate: "day 4", xMaxDate: "day 9" }]);
     expect(bandsOf(content)).toMatchObject([{ from: 3.4, to: 9.2, isTappable: true }]);
     const hostCodes = () => host.parameters.getWidgetParameter(7, "selectedMembersForDateRange");
     expect(hostCodes()).toEqual([{ hostCode: "A" }]);
@@ -238,13 +239,13 @@ describe("a drag over dates", () => {
       "trend",
       {},
       { min: 1, max: 9 },
-      { disabled: { chartSelection: true } },
+      { disabledActions: { chartSelection: true } },
     ],
   ] as const)("marks nothing %s", (_, type, features, range, more) => {
     const { host, content } = open({ type, chart }, features, more);
     // If dates can't be selected, a drag must not draw a band.
-    if (type !== "trend" || range.min === 1) expect(content.preparedChart.chart?.zoomType).toBe("");
-    content.applySelection(range);
+    if (type !== "trend" || range.min === 1) expect(content.chartOptions.chart?.zoomType).toBe("");
+    content.selectDatesOrArea(range);
     expect(host.dateRanges.all).toEqual([]);
   });
 });
@@ -274,9 +275,11 @@ describe("the legend", () => {
     expect(content.legend).toMatchObject([{ isHidden: true }]);
     content.toggleSeriesVisibility(0);
     expect(content.legend).toMatchObject([{ isHidden: false }]);
-    const { drawing } = content;
-    if (!drawing) throw new Error("There is nothing to draw.");
-    expect(readSeries(drawing.options, drawing.hidden)).toMatchObject([{ visible: true }]);
+    const { drawingInput } = content;
+    if (!drawingInput) throw new Error("There is nothing to draw.");
+    expect(readSeries(drawingInput.options, drawingInput.hidden)).toMatchObject([
+      { visible: true },
+    ]);
   });
 
   test("has an entry for each point if the chart requires it", () => {
@@ -398,7 +401,7 @@ test.each([
     content.resize(room.width, room.height);
     expect(content.enlargementFactor > 1.1).toBe(grows);
     const measure = (text: string) => text.length * 6;
-    const input = { options: {}, ...content.drawing, measure };
+    const input = { options: {}, ...content.drawingInput, measure };
     const countIn = (size: Size) => {
       const { shapes } = composeChart({ ...input, ...size });
       return JSON.stringify(shapes).match(/"text":"(Rott|€)/g)?.length;
@@ -417,14 +420,14 @@ test("the colours come from the palette that the widget names, or from the first
   const colorsOf = (selectedChartPalette: string | number) => {
     const properties = { selectedChartPalette };
     const widget = new Widget({ id: 1, type: "trend", chart: {}, properties });
-    return new ChartContent(widget, host).preparedChart.colors;
+    return new ChartContent(widget, host).chartOptions.colors;
   };
   expect([2, "2", "A"].map(colorsOf)).toEqual([["#2"], ["#2"], ["#a"]]);
 });
 
 test("without palettes, the colours come from the server's style settings, or are the default ones", () => {
   const colorsWith = (seriesColors: readonly string[]) =>
-    open({ type: "trend", chart: {} }, {}, { seriesColors }).content.preparedChart.colors;
+    open({ type: "trend", chart: {} }, {}, { seriesColors }).content.chartOptions.colors;
   expect(colorsWith(["#123456"])).toEqual(["#123456"]);
   expect(colorsWith([])).toBe(defaultColors);
 });
@@ -439,7 +442,7 @@ test("accepts null instead of lists, and years as names", () => {
       series: [{ name: "Sales", data: [1, 2] }, { name: "Plan", type: null, data: null }, null],
     },
   });
-  const { options } = content.drawing ?? {};
+  const { options } = content.drawingInput ?? {};
   expect(options?.xAxis?.[0]?.categories).toEqual(["2025", "2026"]);
   const measure = (text: string) => text.length * 5;
   expect(() =>

@@ -23,19 +23,23 @@ import {
   calculateEnlargement,
   GAUGE_NEEDS,
 } from "./calculateEnlargement.ts";
+import { type ChartMember, getAxisMember } from "./chartMembers.ts";
 import { createMemberLegend, toggleMemberVisibility } from "./cross-tab/memberLegend.ts";
 import { findDateSelection } from "./dateSelection.ts";
-import { type ChartMember, describeMember } from "./describeMember.ts";
-import { formatGaugeValue, getGaugePoint, readColoredRanges } from "./gauge/prepareGauge.ts";
+import { formatGaugeValue, getGaugePoint, readColoredRanges } from "./gauge/createGaugeOptions.ts";
 import { hasVisibleValues } from "./hasVisibleValues.ts";
 import { getInitiallyHiddenSeries, toggleVisibility } from "./hiddenPoints.ts";
 import { createLegend, type LegendEntry } from "./legend.ts";
 import { type Figure, listFigures } from "./listFigures.ts";
 import { addKindDefaults, type ChartKind, getKindSetting } from "./preparation/ChartKind.ts";
 import { chartKinds, findChartKind } from "./preparation/chartKinds.ts";
-import { prepareChart } from "./preparation/prepareChart.ts";
-import { explodeSlice, findExplodedSlice, getFocusedHostCode } from "./preparation/preparePie.ts";
-import { readFocusIndex, readWidgetChart } from "./readWidgetChart.ts";
+import { createChartOptions } from "./preparation/createChartOptions.ts";
+import {
+  explodeSlice,
+  findExplodedSlice,
+  getFocusedHostCode,
+} from "./preparation/createPieOptions.ts";
+import { readFocusedMemberIndex, readWidgetChart } from "./readWidgetChart.ts";
 import { withCrosshair } from "./scattergram/withCrosshair.ts";
 import type { WidgetChart } from "./WidgetChart.ts";
 
@@ -112,16 +116,16 @@ export class ChartContent {
   }
 
   /** The options with which the chart is drawn, without highlights and selections. */
-  get preparedChart(): WidgetChart {
+  get chartOptions(): WidgetChart {
     const { properties = {} } = this.widget;
-    return prepareChart(this.serverChart, {
+    return createChartOptions(this.serverChart, {
       kind: this.kind,
       properties,
       widgetInfo: this.widgetInfo,
       isLegendHidden: this.isLegendHidden,
-      canSelect: this.canSelectByDrag,
+      canSelectByDrag: this.canSelectByDrag,
       ...this.size,
-      colors: this.#paletteColors(properties.selectedChartPalette),
+      colors: this.#getPaletteColors(properties.selectedChartPalette),
       seriesColors: this.#host.seriesColors,
       colorAxisSettings: this.widget.colorAxisSettings,
       coloredRanges: readColoredRanges(this.widget.coloredRanges),
@@ -133,37 +137,37 @@ export class ChartContent {
   }
 
   /** Undefined while the widget has no size or no chart. */
-  get drawing(): DrawingInput | undefined {
+  get drawingInput(): DrawingInput | undefined {
     const { width, height } = this.size;
     if (width <= 0 || height <= 0 || !this.widget.chart) return undefined;
     return {
-      options: this.#withOpenedMember(
-        this.#withPinnedMembers(
-          this.#withSelectedRanges(this.#withExplodedSlice(this.preparedChart)),
+      options: this.#markTappedMember(
+        this.#highlightPinnedMembers(
+          this.#markSelectedDates(this.#withExplodedSlice(this.chartOptions)),
         ),
       ),
       width,
       height,
       hidden: this.hiddenPoints,
       locale: this.#host.locale,
-      focus: readFocusIndex(this.widgetInfo.paging),
+      focus: readFocusedMemberIndex(this.widgetInfo.paging),
     };
   }
 
   get legend(): readonly LegendEntry[] {
     if (!getKindSetting(this.kind, "hasLegend") || this.isLegendHidden) return [];
-    const { preparedChart, hiddenPoints } = this;
+    const { chartOptions, hiddenPoints } = this;
     // The scale below the chart already explains the colours.
-    if (createColorScale(preparedChart)) return [];
+    if (createColorScale(chartOptions)) return [];
     return this.kind === chartKinds.crosstab
-      ? createMemberLegend(preparedChart, hiddenPoints)
-      : createLegend(preparedChart, hiddenPoints, getFocusedHostCode(this.widget));
+      ? createMemberLegend(chartOptions, hiddenPoints)
+      : createLegend(chartOptions, hiddenPoints, getFocusedHostCode(this.widget));
   }
 
   /** Whether the legend can be beside the chart. A pie leaves room there, unless its slices have labels. */
   get hasRoomForLegendBeside(): boolean {
     if (this.kind !== chartKinds.mix) return false;
-    const [labels] = [this.preparedChart.series?.[0]?.dataLabels].flat();
+    const [labels] = [this.chartOptions.series?.[0]?.dataLabels].flat();
     return !labels?.enabled && !labels?.nameLabelsEnabled;
   }
 
@@ -173,7 +177,7 @@ export class ChartContent {
     // The value of a gauge may also be a text. If the chart has a title, it replaces the value.
     if (this.kind === chartKinds.gauge)
       return !this.#hasTitle && getGaugePoint(this.serverChart) !== undefined;
-    return hasVisibleValues(this.preparedChart);
+    return hasVisibleValues(this.chartOptions);
   }
 
   /**
@@ -185,13 +189,13 @@ export class ChartContent {
   }
 
   get #hasTitle(): boolean {
-    return Boolean(this.preparedChart.title?.text);
+    return Boolean(this.chartOptions.title?.text);
   }
 
   /** The values of the chart as texts for screen readers, grouped by their position on the axis. */
-  get figures(): readonly (readonly Figure[])[] {
+  get figuresByPosition(): readonly (readonly Figure[])[] {
     return listFigures(
-      this.preparedChart,
+      this.chartOptions,
       this.hiddenPoints,
       (target) => this.#memberAt(target),
       this.#host.texts,
@@ -208,7 +212,7 @@ export class ChartContent {
 
   /** Whether the chart always shows all members, so that a search can't scroll to one of them. */
   get alwaysShowsAllMembers(): boolean {
-    const isTreeMap = this.preparedChart.series?.some(({ type }) => type === "treemap") === true;
+    const isTreeMap = this.chartOptions.series?.some(({ type }) => type === "treemap") === true;
     return this.kind === chartKinds.scattergram || isTreeMap;
   }
 
@@ -222,8 +226,8 @@ export class ChartContent {
 
   /** Whether a drag selects dates or an area. */
   get canSelectByDrag(): boolean {
-    const { disabled, features, isReadOnly } = this.#host;
-    if (isReadOnly || disabled.chartSelection) return false;
+    const { disabledActions, features, isReadOnly } = this.#host;
+    if (isReadOnly || disabledActions.chartSelection) return false;
     const action = getKindSetting(this.kind, "selectAction") ?? "none";
     return (
       action !== "none" && REQUIRED_FEATURES[action].every((name) => features.hasFeature(name))
@@ -246,11 +250,11 @@ export class ChartContent {
    * follow.
    */
   toggleSeriesVisibility(series: number, point?: number): void {
-    const { hiddenPoints, preparedChart } = this;
+    const { hiddenPoints, chartOptions } = this;
     const hidesWholeMember = this.kind === chartKinds.crosstab && point !== undefined;
     this.#hiddenPoints.value = hidesWholeMember
-      ? toggleMemberVisibility(preparedChart, hiddenPoints, { series, point })
-      : toggleVisibility(preparedChart, hiddenPoints, series, point);
+      ? toggleMemberVisibility(chartOptions, hiddenPoints, { series, point })
+      : toggleVisibility(chartOptions, hiddenPoints, series, point);
   }
 
   /** Handles a tap on the chart. A panel about the tapped member opens at `anchor`. */
@@ -264,7 +268,7 @@ export class ChartContent {
       this.#tapped = { target, member };
       this.#host.events.fireEvent("membertap", this.widget, member, anchor);
     }
-    if (this.kind === chartKinds.mix) this.#toggleSlice(target.index);
+    if (this.kind === chartKinds.mix) this.#toggleExplodedSlice(target.index);
   }
 
   /**
@@ -272,7 +276,7 @@ export class ChartContent {
    * member.
    */
   tapMember(hostCode: string | undefined, anchor: Anchor): boolean {
-    const points = this.figures.flat().map(({ target }) => target);
+    const points = this.figuresByPosition.flat().map(({ target }) => target);
     const group = keyDimensionIdOf(this.widget.firstBy ?? {});
     const target = points.find((candidate) => {
       const member = this.#memberAt(candidate);
@@ -284,20 +288,20 @@ export class ChartContent {
   }
 
   #memberAt(target: MemberTarget): ChartMember | undefined {
-    const tapped = { chart: this.preparedChart, widget: this.widget, index: target.index };
-    if (target.kind === "member") return getKindSetting(this.kind, "describeName")?.(tapped);
+    const tapped = { chart: this.chartOptions, widget: this.widget, index: target.index };
+    if (target.kind === "member") return getKindSetting(this.kind, "getAxisMember")?.(tapped);
     const { locale, texts } = this.#host;
     const { series } = target;
     const member = getKindSetting(
       this.kind,
-      "describePoint",
+      "getPointMember",
     )?.({ ...tapped, locale, texts, series });
     // A total is not a member, so a tap on it does nothing.
     return !member?.hostCode && isTranslationOf("TOTAL", member?.name) ? undefined : member;
   }
 
   /** Selects what the user has marked with a drag: dates or, with `across`, an area. */
-  applySelection({ min, max, across }: ChartSelection): void {
+  selectDatesOrArea({ min, max, across }: ChartSelection): void {
     if (!this.canSelectByDrag) return;
     if (!across) {
       this.#selectDates({ min, max });
@@ -309,7 +313,7 @@ export class ChartContent {
 
   /** Marks the selected dates, so that the user can compare them with others. */
   #selectDates(range: Range): void {
-    const selection = findDateSelection(this.preparedChart, range);
+    const selection = findDateSelection(this.chartOptions, range);
     if (!selection) return;
     const { id } = this.widget;
     this.#host.dateRanges.add(id, selection);
@@ -319,13 +323,13 @@ export class ChartContent {
   }
 
   async #confirmBandRemoval({ id }: PlotBand): Promise<void> {
-    const range = this.#host.dateRanges.of(this.widget.id).find((one) => one.id === id);
+    const range = this.#host.dateRanges.forWidget(this.widget.id).find((one) => one.id === id);
     if (!range || !this.canSelectByDrag) return;
     const { messages, texts, events } = this.#host;
     const title = `${range.xMinDate}-${range.xMaxDate}`;
     if (!(await messages.confirm(title, texts.REMOVE_SELECTED_PLOT_BAND))) return;
     this.#host.dateRanges.remove(range.id);
-    if (this.#host.dateRanges.of(this.widget.id).length === 0) {
+    if (this.#host.dateRanges.forWidget(this.widget.id).length === 0) {
       const { parameters } = this.#host;
       parameters.updateWidgetParameter(this.widget.id, "selectedMembersForDateRange", null);
     }
@@ -336,8 +340,8 @@ export class ChartContent {
    * Pulls this slice out of the pie, and pushes back any other. If the slice was already pulled out, pushes
    * it back.
    */
-  #toggleSlice(slice: number): void {
-    const isOut = findExplodedSlice(this.#withExplodedSlice(this.preparedChart)) === slice;
+  #toggleExplodedSlice(slice: number): void {
+    const isOut = findExplodedSlice(this.#withExplodedSlice(this.chartOptions)) === slice;
     this.#explodedSlice.value = isOut ? null : slice;
   }
 
@@ -346,8 +350,8 @@ export class ChartContent {
     return slice === undefined ? options : explodeSlice(options, slice);
   }
 
-  #withSelectedRanges(options: WidgetChart): WidgetChart {
-    const ranges = this.#host.dateRanges.of(this.widget.id);
+  #markSelectedDates(options: WidgetChart): WidgetChart {
+    const ranges = this.#host.dateRanges.forWidget(this.widget.id);
     if (ranges.length === 0) return options;
     const bands = ranges.map(({ id, min, max }) => ({
       id,
@@ -364,7 +368,7 @@ export class ChartContent {
    * Marks the member whose panel is open. The mark is as high as the chart, because the panel covers much of
    * a phone's screen.
    */
-  #withOpenedMember(chart: WidgetChart): WidgetChart {
+  #markTappedMember(chart: WidgetChart): WidgetChart {
     if (!this.memberWithOpenPanel || this.#tapped?.member !== this.memberWithOpenPanel)
       return chart;
     // A band could contain several points of a scattergram. Two crossing lines mark exactly one.
@@ -373,18 +377,18 @@ export class ChartContent {
   }
 
   /** Highlights the names of pinned members, and of the member that a search has found. */
-  #withPinnedMembers(chart: WidgetChart): WidgetChart {
+  #highlightPinnedMembers(chart: WidgetChart): WidgetChart {
     const { widgetInfo, widget } = this;
     const hostCodes = pinnedMembersOf(widget, this.#host.parameters);
     const [first, ...others] = chart.xAxis ?? [];
     // If a search has found a group, the server's index is that of its first member, which must not be
     // highlighted.
-    const focus = first?.groupedCategories ? undefined : readFocusIndex(widgetInfo.paging);
+    const focus = first?.groupedCategories ? undefined : readFocusedMemberIndex(widgetInfo.paging);
     if ((hostCodes.length === 0 && focus === undefined) || !first?.categories) return chart;
     const pinnedMembers = [...first.categories.keys()].filter(
       (index) =>
         index === focus ||
-        hostCodes.includes(describeMember({ chart, widget, index })?.hostCode ?? ""),
+        hostCodes.includes(getAxisMember({ chart, widget, index })?.hostCode ?? ""),
     );
     return { ...chart, xAxis: [{ ...first, pinnedMembers }, ...others] };
   }
@@ -393,7 +397,7 @@ export class ChartContent {
    * Returns the colours of the selected palette. If the server has no palettes, they come from its style
    * settings.
    */
-  #paletteColors(paletteId: unknown): readonly string[] {
+  #getPaletteColors(paletteId: unknown): readonly string[] {
     const { colorPalettes: palettes, seriesColors } = this.#host;
     const palette =
       palettes.find((one) => one.paletteId === readTextOrNumber(paletteId)) ?? palettes[0];

@@ -247,10 +247,10 @@ const trend = {
 test("a horizontal drag marks dates in a trend, and a vertical one doesn't", async () => {
   const { host, chart } = await show(trend);
   await hand.fingerOn(chart()).drag([100, 50], [106, 100], [112, 200]);
-  expect(host.dateRanges.of(7)).toEqual([]);
+  expect(host.dateRanges.forWidget(7)).toEqual([]);
   await hand.fingerOn(chart()).drag([100, 100], [160, 90], [220, 90]);
-  await vi.waitFor(() => expect(host.dateRanges.of(7)).toHaveLength(1));
-  const [range] = host.dateRanges.of(7);
+  await vi.waitFor(() => expect(host.dateRanges.forWidget(7)).toHaveLength(1));
+  const [range] = host.dateRanges.forWidget(7);
   expect(range?.xMinDate).toMatch(/^day [2-4]$/);
   expect(range?.xMaxDate).toMatch(/^day [6-8]$/);
 });
@@ -274,7 +274,7 @@ test("a drag marks nothing if it is cancelled, or ends outside the window", asyn
   expect(point("pointermove", 200)).toBe(before + 1);
   expect(point("lostpointercapture", 200)).toBe(before);
   expect(point("pointermove", 250)).toBe(before);
-  expect(host.dateRanges.of(7)).toEqual([]);
+  expect(host.dateRanges.forWidget(7)).toEqual([]);
   capture.mockRestore();
 });
 
@@ -301,7 +301,7 @@ test('a tap on marked dates only asks whether to remove them, even if "Yes" open
   await expect.element(yes).toBeVisible();
   await new Promise((resolve) => setTimeout(resolve, 50));
   await expect.element(yes).toBeVisible();
-  expect(host.dateRanges.of(7)).toHaveLength(1);
+  expect(host.dateRanges.forWidget(7)).toHaveLength(1);
 });
 
 test("a short tap is not taken for a long press if the page is busy", async () => {

@@ -26,7 +26,7 @@ function tryToGetDrawing(content: ChartContent): {
   error?: unknown;
 } {
   try {
-    return { drawing: content.drawing };
+    return { drawing: content.drawingInput };
   } catch (error) {
     return { error };
   }
@@ -60,7 +60,7 @@ export const ChartContentView = observer(function ChartContentView({
     };
     const handlers = {
       tap: (target: TapTarget) => content.handleTap(target, place(target)),
-      select: content.applySelection,
+      select: content.selectDatesOrArea,
     };
     const made = new Chart(element, handlers, content.savedScene);
     // Screen readers use the label of the surrounding element instead.

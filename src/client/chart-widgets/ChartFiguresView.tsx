@@ -45,7 +45,7 @@ type FiguresProps = Props & { list: RefObject<HTMLElement | null> };
 const Figures = observer(function Figures({ content, drawing, list }: FiguresProps) {
   // New data may have fewer figures, so the focused one may disappear.
   useFocusRecovery(list);
-  return content.figures.map((figures, place) => (
+  return content.figuresByPosition.map((figures, place) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the focus keeps its position when data changes.
     <div key={place} className="chart-place">
       {figures.map(({ text, target }, index) => (

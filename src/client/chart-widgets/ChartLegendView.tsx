@@ -33,7 +33,7 @@ export const ChartLegendView = observer(function ChartLegendView({
 }) {
   const { legend, canTapLegend } = content;
   if (legend.length === 0) return null;
-  const { itemStyle, itemHiddenStyle } = content.preparedChart.legend ?? {};
+  const { itemStyle, itemHiddenStyle } = content.chartOptions.legend ?? {};
   return (
     <div className="chart-legend-container" data-item-id="chartLegend">
       <div className="legendBox">

@@ -1,7 +1,7 @@
 import type { PlotBand } from "../../shared/charts/options.ts";
 import type { TapTarget } from "../../shared/charts/scene.ts";
 import { theme } from "../../shared/charts/theme.ts";
-import { getX } from "./dateSelection.ts";
+import { getAxisPosition } from "./dateSelection.ts";
 import type { WidgetChart } from "./WidgetChart.ts";
 
 /**
@@ -27,7 +27,9 @@ export function withHighlightBand(chart: WidgetChart, target: MemberTarget): Wid
 
 function createHighlightBand({ series = [], xAxis }: WidgetChart, target: MemberTarget): PlotBand {
   const { index } = target;
-  const positions = (series[target.kind === "point" ? target.series : 0]?.data ?? []).map(getX);
+  const positions = (series[target.kind === "point" ? target.series : 0]?.data ?? []).map(
+    getAxisPosition,
+  );
   const position = target.kind === "member" ? index : (positions[index] ?? index);
   if (xAxis?.[0]?.categories)
     return { from: position - 0.5, to: position + 0.5, color: theme.openedMember };

@@ -3,7 +3,7 @@ import type { Range } from "../../shared/charts/range.ts";
 import type { DateSelection } from "../widgets/DateRanges.ts";
 import type { WidgetChart, WidgetPoint, WidgetSeries } from "./WidgetChart.ts";
 
-export function getX(point: WidgetPoint, index: number): number {
+export function getAxisPosition(point: WidgetPoint, index: number): number {
   if (isPointRecord(point)) return point.x ?? index;
   return typeof point === "object" && point !== null ? (point[0] ?? index) : index;
 }
@@ -24,7 +24,7 @@ export function findDateSelection(
   { min, max }: Range,
 ): DateSelection | undefined {
   const pointsInRange = (series[0]?.data ?? [])
-    .map((point, index) => ({ point, x: getX(point, index) }))
+    .map((point, index) => ({ point, x: getAxisPosition(point, index) }))
     .filter(({ x }) => x >= min && x <= max)
     .sort((one, other) => one.x - other.x);
   if (pointsInRange.length === 0) return undefined;

@@ -10,7 +10,10 @@ const texts = await loadTexts("english");
 function open(name: keyof typeof chartWidgets) {
   const widget = new Widget({ id: 7, title: "Sales", ...chartWidgets[name] });
   const content = new ChartContent(widget, createSampleHost(texts));
-  return { content, places: () => content.figures.map((place) => place.map(({ text }) => text)) };
+  return {
+    content,
+    places: () => content.figuresByPosition.map((place) => place.map(({ text }) => text)),
+  };
 }
 
 test.each([

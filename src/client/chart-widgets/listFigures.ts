@@ -1,7 +1,7 @@
 import type { HiddenPoints, TapTarget } from "../../shared/charts/scene.ts";
 import type { Texts } from "../../shared/text/texts.ts";
-import { getX } from "./dateSelection.ts";
-import { type ChartMember, toPointRecord } from "./describeMember.ts";
+import { type ChartMember, toPointRecord } from "./chartMembers.ts";
+import { getAxisPosition } from "./dateSelection.ts";
 import { hasNumericValue } from "./hasVisibleValues.ts";
 import type { WidgetChart } from "./WidgetChart.ts";
 
@@ -40,7 +40,7 @@ function listPoints({ series = [] }: WidgetChart, hidden: HiddenPoints) {
       const hasFigure = hasNumericValue(point) || toPointRecord(point).dataLabelString;
       if (!hasFigure || hiddenIndexes?.has(index)) return [];
       const target: PointTarget = { kind: "point", series: number, index, x: 0, y: 0 };
-      return { place: isSingleSeries ? index : getX(point, index), target };
+      return { place: isSingleSeries ? index : getAxisPosition(point, index), target };
     });
   });
 }

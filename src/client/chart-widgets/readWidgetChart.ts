@@ -180,7 +180,7 @@ const readPaging = readObject<{ readonly selectedIndex?: number; readonly pageSi
  * Returns the index of the member that the user has searched for, counted on its own page. Servers send the
  * index among all members, or -1.
  */
-export function readFocusIndex(paging: unknown): number | undefined {
+export function readFocusedMemberIndex(paging: unknown): number | undefined {
   const { selectedIndex = -1, pageSize = 0 } = readPaging(paging) ?? {};
   if (selectedIndex < 0) return undefined;
   return pageSize > 0 ? selectedIndex % pageSize : selectedIndex;

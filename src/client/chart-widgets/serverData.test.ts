@@ -6,7 +6,7 @@ import { createSampleHost } from "../widgets/createSampleHost.ts";
 import { Widget } from "../widgets/Widget.ts";
 import { ChartContent } from "./ChartContent.ts";
 import { chartWidgets } from "./chartFixture.ts";
-import { readFocusIndex } from "./readWidgetChart.ts";
+import { readFocusedMemberIndex } from "./readWidgetChart.ts";
 
 const texts = await loadTexts("english");
 const kinds = Object.entries(chartWidgets);
@@ -22,12 +22,13 @@ function look(widget: object) {
   host.events.on("membertap", (_, member) => taps.push(member));
   for (const target of [{ kind: "point", series: 0 }, { kind: "member" }] as const)
     content.handleTap({ ...target, index: 1, x: 0, y: 0 }, { x: 0, y: 0 });
-  const { drawing, figures, legend } = content;
-  const shapes = drawing && composeChart({ ...drawing, measure: (text) => text.length * 6 }).shapes;
+  const { drawingInput, figuresByPosition, legend } = content;
+  const shapes =
+    drawingInput && composeChart({ ...drawingInput, measure: (text) => text.length * 6 }).shapes;
   const words = (shapes ?? []).flatMap((shape) =>
     shape.kind === "texts" ? shape.texts.map(({ text }) => text) : [],
   );
-  return { shapes, words, legend, figures, taps };
+  return { shapes, words, legend, figures: figuresByPosition, taps };
 }
 
 /** Yields a copy of the tree for each of its fields. In each copy, one field is null. */
@@ -299,5 +300,5 @@ test.each([
   [{ selectedIndex: 4, pageSize: 0 }, 4],
   [undefined, undefined],
 ])("paging %o focuses member %o of the page", (paging, expected) => {
-  expect(readFocusIndex(paging)).toBe(expected);
+  expect(readFocusedMemberIndex(paging)).toBe(expected);
 });

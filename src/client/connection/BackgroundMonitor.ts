@@ -4,7 +4,7 @@ import type { Device } from "../device/Device.ts";
 /** When the client returns from the background on an iPhone, all requests fail for about this time. */
 const WAKING_MS = 2000;
 /** A request whose answer was lost in the background is repeated after this pause. */
-const PAUSE_MS = 200;
+const RETRY_PAUSE_MS = 200;
 
 /**
  * Observes when the client is in the background. There, the operating system may suspend it and close its
@@ -53,6 +53,6 @@ export class BackgroundMonitor {
   async waitUntilAwake(): Promise<void> {
     if (this.#state === "asleep")
       await new Promise<void>((wake) => this.#lifecycle.once("resume", wake));
-    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+    await new Promise((resolve) => setTimeout(resolve, RETRY_PAUSE_MS));
   }
 }

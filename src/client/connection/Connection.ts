@@ -168,7 +168,7 @@ export class Connection {
    * Call when the server seems unreachable. Removes all masks, and aborts all requests except those with
    * `isLongRunning`.
    */
-  suspendRequests(): void {
+  abortShortRequests(): void {
     this.lostSignal = this.#lostSignals.nextSignal();
   }
 
@@ -176,7 +176,7 @@ export class Connection {
    * Call when the server is reachable again. Requests with `isLongRunning` then return their answers. Those
    * without an answer fail, because their connection is lost.
    */
-  resumeRequests(): void {
+  finishLongRequests(): void {
     this.restoredSignal = this.#restoredSignals.nextSignal();
   }
 
@@ -224,7 +224,7 @@ export class Connection {
    * Finds the message for the user in the data of a failed request. `data` is null if the answer was
    * unreadable.
    */
-  describeError(data: unknown): string {
+  findErrorMessage(data: unknown): string {
     if (data === null) return this.texts.SERVER_UNABLE_TO_RESPOND;
     const { errorMessage, message, error, Error: fault, infoMessage } = toObject(data);
     // Servers may send all of these fields and leave most of them empty.

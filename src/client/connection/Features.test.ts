@@ -12,14 +12,14 @@ test.each([
   [undefined, { canShareDashboardAsFile: false, supportsLocationBoundingBox: false }],
 ])("server version %s has the features %j", (version, expected) => {
   const features = new Features();
-  features.setFeatureMap({}, version);
+  features.setFlags({}, version);
   expect(features.flags).toMatchObject(expected);
 });
 
 test("features must be true, rights must not be denied, and the settings of the data set have priority", () => {
   const features = new Features();
   features.overrides = { canShareDashboardAsFile: false };
-  features.setFeatureMap({ told: "true", denied: false, on: true }, "8.1.1");
+  features.setFlags({ told: "true", denied: false, on: true }, "8.1.1");
   const flags = ["told", "on", "missing", "canShareDashboardAsFile"];
   expect(flags.map(features.hasFeature)).toEqual([false, true, false, false]);
   expect(["denied", "missing", "on"].map(features.hasRight)).toEqual([false, true, true]);
@@ -33,7 +33,7 @@ test.each([
   ["8.0.9", false],
 ])("server version %s is newer than 8.1.0: %s", (version, isAbove) => {
   const features = new Features();
-  features.setFeatureMap({}, version);
+  features.setFlags({}, version);
   expect(features.isServerNewerThan(8, 1, 0)).toBe(isAbove);
 });
 

@@ -18,7 +18,7 @@ export class Features {
     observeFields(this);
   }
 
-  setFeatureMap(flags: FeatureFlags, apiVersion: string | undefined): void {
+  setFlags(flags: FeatureFlags, apiVersion: string | undefined): void {
     this.apiVersion = apiVersion;
     this.flags = {
       emailScreenshots: true,

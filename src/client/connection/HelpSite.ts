@@ -20,7 +20,7 @@ export class HelpSite {
     return `${site.replace(/\/$/, "")}/`;
   }
 
-  async checkAvailability(signal: AbortSignal): Promise<void> {
+  async updateAvailability(signal: AbortSignal): Promise<void> {
     this.isAvailable = false;
     const isReachable = await this.isReachable(signal);
     if (!signal.aborted) this.isAvailable = isReachable;

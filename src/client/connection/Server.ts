@@ -79,7 +79,7 @@ export class Server {
     observeFields(this, { connected: false });
   }
 
-  get hasFailed(): boolean {
+  get isUnavailable(): boolean {
     return this.status === "failed" || this.status === "silent";
   }
 
@@ -231,7 +231,7 @@ export class Server {
     const answer = await this.#connection.requestData<unknown>(DATA_SET_LIST_FIELDS, {
       ...SETTINGS_REQUEST,
       signal,
-      isRetry: this.hasFailed,
+      isRetry: this.isUnavailable,
     });
     if (signal.aborted) return;
     if (!answer.ok || !isNameList(answer.data)) {
@@ -242,7 +242,7 @@ export class Server {
     }
     this.status = "ready";
     this.dataSets = answer.data;
-    void this.help.checkAvailability(signal);
+    void this.help.updateAvailability(signal);
     await this.#chooseInitialDataSet();
   }
 
@@ -264,7 +264,7 @@ export class Server {
     const { dataSetName, serverIndex = 0 } = this.#store.user;
     // The last data set may be at another position now, because the server has added others before it.
     if (dataSets[serverIndex] !== dataSetName && dataSets.includes(dataSetName))
-      return this.#followMovedDataSet(dataSets.indexOf(dataSetName));
+      return this.#selectMovedDataSet(dataSets.indexOf(dataSetName));
     const index = dataSets[serverIndex] === undefined ? 0 : serverIndex;
     // The data set is gone, and another one is at its position. Don't sign in there automatically.
     const isGone = !["", dataSets[index]].includes(dataSetName);
@@ -278,7 +278,7 @@ export class Server {
    * Stores the settings of the data set under its new key. Otherwise, the data set that is now at its old
    * position would get them.
    */
-  #followMovedDataSet(index: number): Promise<void> {
+  #selectMovedDataSet(index: number): Promise<void> {
     const { user } = this.#store;
     const from = this.dataSetKey;
     user.serverIndex = index;

@@ -69,7 +69,7 @@ export class ServerRequest {
 
   async #sendOnce<Data>(): Promise<Answer<Data>> {
     const { isIrreversible, isLongRunning, signal } = this.#options;
-    const ready = await this.#prepareUnlessAborted();
+    const ready = await this.#prepareFieldsUnlessAborted();
     if (!ready.ok) return ready;
     const { restoredSignal, instanceId } = this.#connection;
     const cancelled = isIrreversible ? undefined : this.#cancelling.signal;
@@ -98,7 +98,7 @@ export class ServerRequest {
   }
 
   /** Returns a failure if the user cancels or the session ends before the request is sent. */
-  async #prepareUnlessAborted(): Promise<Answer<RequestFields>> {
+  async #prepareFieldsUnlessAborted(): Promise<Answer<RequestFields>> {
     const { signal: cancelled } = this.#cancelling;
     const ready = await untilAborted(
       [cancelled, this.#sessionEnded, this.#lostSignal],
@@ -167,7 +167,10 @@ export class ServerRequest {
     if (isOk && isUnexpectedFormat) return connection.createInvalidResponseFailure();
     if (isOk) return { ok: true, data: (data ?? null) as Data | null };
     const errorData = text === "" ? {} : (data ?? null);
-    return { ...failure("server", status, connection.describeError(errorData)), data: errorData };
+    return {
+      ...failure("server", status, connection.findErrorMessage(errorData)),
+      data: errorData,
+    };
   }
 
   #reportFailure({ status, text }: HttpAnswer): void {

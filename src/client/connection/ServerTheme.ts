@@ -47,13 +47,14 @@ export class ServerTheme {
    * Applies the style sheet at this address, or none. Settles when it has arrived or takes too long, and at
    * once if there is a stored copy.
    */
-  async apply(serverAddress: string | undefined): Promise<void> {
-    const address = globalThis.USE_CUSTOM_THEME ? this.#brandingAddress : serverAddress;
-    if (address === undefined || address !== this.#address) this.#loaded = this.#load(address);
+  async apply(styleSheetAddress: string | undefined): Promise<void> {
+    const address = globalThis.USE_CUSTOM_THEME ? this.#brandingAddress : styleSheetAddress;
+    if (address === undefined || address !== this.#address)
+      this.#loaded = this.#loadStyleSheet(address);
     if (this.css === "") await waitAtMost(MAX_WAIT_MS, this.#loaded);
   }
 
-  async #load(address: string | undefined): Promise<void> {
+  async #loadStyleSheet(address: string | undefined): Promise<void> {
     const signal = this.#loading.nextSignal();
     this.#address = address;
     if (address === undefined) {

@@ -6,7 +6,7 @@ import { FilterPanel } from "../filters/FilterPanel.ts";
 type Started = Awaited<ReturnType<typeof openSample>>;
 
 function openRegion({ interaction }: Started["dashboard"]) {
-  interaction.openFilters();
+  interaction.openFilterPanel();
   const filters = interaction.findOpenCard(FilterPanel);
   const choice = filters?.editors.find(({ title }) => title === "Region");
   if (!filters?.locks || !choice) throw new Error("There is nothing to lock.");
@@ -41,14 +41,14 @@ const SLIPS: Readonly<Record<string, Slip>> = {
     operation: "dashboard/update",
     async begin({ dashboard }) {
       const { choice, locks, panel } = openRegion(dashboard);
-      choice.picker.handleTap({ hostCode: "R-2", name: "Benelux" });
+      choice.picker.openOrToggleMember({ hostCode: "R-2", name: "Benelux" });
       await locks.toggleLock(choice.filter);
-      await panel.apply();
+      await panel.applyAndClose();
     },
     act({ dashboard }) {
       const { choice, panel } = openRegion(dashboard);
-      choice.picker.handleTap({ hostCode: "R-1", name: "Ireland" });
-      return panel.apply();
+      choice.picker.openOrToggleMember({ hostCode: "R-1", name: "Ireland" });
+      return panel.applyAndClose();
     },
   },
 };

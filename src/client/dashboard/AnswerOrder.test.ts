@@ -29,12 +29,12 @@ test.each<[string, (order: AnswerOrder) => unknown, string]>([
   ],
   [
     "an answer is outdated if all figures have changed since its request",
-    (order) => order.markOutdatedBefore(3),
+    (order) => order.markFiguresOutdatedBefore(3),
     "outdated",
   ],
   [
     "an answer applies if its own request has changed all figures",
-    (order) => order.markOutdatedBefore(2),
+    (order) => order.markFiguresOutdatedBefore(2),
     "current",
   ],
   [
@@ -59,7 +59,7 @@ test.each<[string, (order: AnswerOrder) => unknown, string]>([
   ],
 ])("%s", (_, happen, verdict) => {
   const order = new AnswerOrder();
-  for (let asked = 0; asked < 3; asked += 1) order.addRequest();
+  for (let asked = 0; asked < 3; asked += 1) order.assignRequestNumber();
   happen(order);
   expect(order.isCurrentAnswer(ONE, 2)).toBe(verdict === "current");
   expect(order.checkWidgetAnswer(ONE, 2, "figures")).toBe(verdict);
@@ -67,45 +67,49 @@ test.each<[string, (order: AnswerOrder) => unknown, string]>([
 
 test("after a refused change, only widgets that were requested with it must be loaded again", () => {
   const order = new AnswerOrder();
-  const [before, change, meanwhile] = [order.addRequest(), order.addRequest(), order.addRequest()];
+  const [before, change, meanwhile] = [
+    order.assignRequestNumber(),
+    order.assignRequestNumber(),
+    order.assignRequestNumber(),
+  ];
   order.checkWidgetAnswer(ONE, before, "figures");
   order.checkWidgetAnswer(OTHER, meanwhile, "figures");
   order.addRefusedChange(change, undefined);
   expect([ONE, OTHER].map((id) => order.showsRefusedChange(id))).toEqual([false, true]);
-  expect(order.checkWidgetAnswer(OTHER, order.addRequest(), "figures")).toBe("current");
+  expect(order.checkWidgetAnswer(OTHER, order.assignRequestNumber(), "figures")).toBe("current");
   expect(order.showsRefusedChange(OTHER)).toBe(false);
 });
 
 test("more rows for outdated figures are not used, and the widget must be loaded again", () => {
   const order = new AnswerOrder();
-  order.checkWidgetAnswer(ONE, order.addRequest(), "figures");
-  order.markOutdatedBefore(order.addRequest());
-  const whole = order.addRequest();
-  expect(order.checkWidgetAnswer(ONE, order.addRequest(), "rows")).toBe("outdated");
+  order.checkWidgetAnswer(ONE, order.assignRequestNumber(), "figures");
+  order.markFiguresOutdatedBefore(order.assignRequestNumber());
+  const whole = order.assignRequestNumber();
+  expect(order.checkWidgetAnswer(ONE, order.assignRequestNumber(), "rows")).toBe("outdated");
   expect(order.checkWidgetAnswer(ONE, whole, "figures")).toBe("outdated");
-  expect(order.checkWidgetAnswer(ONE, order.addRequest(), "figures")).toBe("current");
-  expect(order.checkWidgetAnswer(ONE, order.addRequest(), "rows")).toBe("current");
+  expect(order.checkWidgetAnswer(ONE, order.assignRequestNumber(), "figures")).toBe("current");
+  expect(order.checkWidgetAnswer(ONE, order.assignRequestNumber(), "rows")).toBe("current");
 });
 
 test("after a lost answer to a change, all earlier figures count as outdated", () => {
   const order = new AnswerOrder();
-  order.recordAnsweredChoices("as opened");
-  order.addRequest();
+  order.recordReceivedAnswer("as opened");
+  order.assignRequestNumber();
   order.recordLostAnswer("as opened");
-  expect(order.firstTrustedRequest).toBe(0);
-  const lost = order.addRequest();
+  expect(order.firstTrustedRequestNumber).toBe(0);
+  const lost = order.assignRequestNumber();
   order.recordLostAnswer("one step more");
-  expect(order.firstTrustedRequest).toBe(lost + 1);
-  expect(order.markOutdatedBefore(order.firstTrustedRequest)).toBe(true);
-  expect(order.isOutdated(ONE)).toBe(true);
-  order.checkWidgetAnswer(ONE, order.addRequest(), "figures");
-  expect(order.isOutdated(ONE)).toBe(false);
-  expect(order.markOutdatedBefore(order.firstTrustedRequest)).toBe(false);
+  expect(order.firstTrustedRequestNumber).toBe(lost + 1);
+  expect(order.markFiguresOutdatedBefore(order.firstTrustedRequestNumber)).toBe(true);
+  expect(order.isWidgetOutdated(ONE)).toBe(true);
+  order.checkWidgetAnswer(ONE, order.assignRequestNumber(), "figures");
+  expect(order.isWidgetOutdated(ONE)).toBe(false);
+  expect(order.markFiguresOutdatedBefore(order.firstTrustedRequestNumber)).toBe(false);
 });
 
 test("an answer counts as the newest one unless a later request was answered before", () => {
   const order = new AnswerOrder();
-  expect([1, 3, 2, 3, 4].map((question) => order.recordIfNewest(question))).toEqual([
+  expect([1, 3, 2, 3, 4].map((question) => order.recordAnswerIfNewest(question))).toEqual([
     true,
     true,
     false,
@@ -116,9 +120,9 @@ test("an answer counts as the newest one unless a later request was answered bef
 
 test("servers that call a widget outdated are ignored until the user has changed something", () => {
   const order = new AnswerOrder();
-  expect(order.checkWidgetAnswer(ONE, order.addRequest(), "outdated")).toBe("old");
-  order.announceChange();
-  expect(order.checkWidgetAnswer(ONE, order.addRequest(), "outdated")).toBe("current");
-  expect(order.checkWidgetAnswer(ONE, order.addRequest(), "figures")).toBe("current");
-  expect(order.checkWidgetAnswer(ONE, order.addRequest(), "outdated")).toBe("old");
+  expect(order.checkWidgetAnswer(ONE, order.assignRequestNumber(), "outdated")).toBe("old");
+  order.markNextRequestAsChange();
+  expect(order.checkWidgetAnswer(ONE, order.assignRequestNumber(), "outdated")).toBe("current");
+  expect(order.checkWidgetAnswer(ONE, order.assignRequestNumber(), "figures")).toBe("current");
+  expect(order.checkWidgetAnswer(ONE, order.assignRequestNumber(), "outdated")).toBe("old");
 });

@@ -35,21 +35,21 @@ export class AnswerOrder {
   readonly #firstFreshRequestByWidget = new Map<number, number>();
   #refusedChanges: readonly RefusedChange[] = [];
   /** The steps and filters in the last request that was answered. */
-  #answeredChoices: string | undefined;
-  #firstTrustedRequest = 0;
+  #answeredStepsAndFilters: string | undefined;
+  #firstTrustedRequestNumber = 0;
 
   get lastRequestNumber(): number {
     return this.#lastRequestNumber;
   }
 
   /** Call when a request is sent. Returns its number. */
-  addRequest(): number {
+  assignRequestNumber(): number {
     this.#lastRequestNumber += 1;
     return this.#lastRequestNumber;
   }
 
   /** Call right before a request that changes something. Returns the number that it will get. */
-  announceChange(): number {
+  markNextRequestAsChange(): number {
     this.#lastChangeNumber = this.#lastRequestNumber + 1;
     return this.#lastChangeNumber;
   }
@@ -58,30 +58,30 @@ export class AnswerOrder {
    * Call when a request with these steps and filters was answered. The answer also says which widgets are
    * outdated because of them.
    */
-  recordAnsweredChoices(choicesFingerprint: string): void {
-    this.#answeredChoices = choicesFingerprint;
+  recordReceivedAnswer(stepsAndFilters: string): void {
+    this.#answeredStepsAndFilters = stepsAndFilters;
   }
 
   /**
    * Call when the answer to a request with these steps and filters was lost. No later answer will say which
    * widgets are outdated because of them.
    */
-  recordLostAnswer(choicesFingerprint: string): void {
-    if (choicesFingerprint !== this.#answeredChoices)
-      this.#firstTrustedRequest = this.#lastRequestNumber + 1;
+  recordLostAnswer(stepsAndFilters: string): void {
+    if (stepsAndFilters !== this.#answeredStepsAndFilters)
+      this.#firstTrustedRequestNumber = this.#lastRequestNumber + 1;
   }
 
   /**
    * Call when a request with these steps and filters has opened the dashboard again. The next answer won't
    * say which widgets are outdated because of them.
    */
-  recordReopening(choicesFingerprint: string): void {
-    if (choicesFingerprint !== this.#answeredChoices)
-      this.#firstTrustedRequest = this.#lastRequestNumber;
+  recordReopening(stepsAndFilters: string): void {
+    if (stepsAndFilters !== this.#answeredStepsAndFilters)
+      this.#firstTrustedRequestNumber = this.#lastRequestNumber;
   }
 
   /** Records an answer. Returns false if a later request was answered before. */
-  recordIfNewest(requestNumber: number): boolean {
+  recordAnswerIfNewest(requestNumber: number): boolean {
     if (requestNumber < this.#lastAnsweredNumber) return false;
     this.#lastAnsweredNumber = requestNumber;
     return true;
@@ -117,23 +117,23 @@ export class AnswerOrder {
    * Call when the server has refused a change, with the number of the first request that has sent it. Without
    * a widget, the change was about the whole dashboard.
    */
-  addRefusedChange(firstRequest: number, widgetId: number | undefined): void {
+  addRefusedChange(firstRequestNumber: number, widgetId: number | undefined): void {
     this.#refusedChanges = [
       ...this.#refusedChanges,
-      { first: firstRequest, last: this.#lastRequestNumber, widgetId },
+      { first: firstRequestNumber, last: this.#lastRequestNumber, widgetId },
     ];
   }
 
   /** Whether the widget's figures were calculated with a change that the server has refused. */
   showsRefusedChange(widgetId: number): boolean {
-    return this.#hasRefusedChange(widgetId, this.#requestThatLoaded(widgetId));
+    return this.#wasSentWithRefusedChange(widgetId, this.#requestThatLoaded(widgetId));
   }
 
   /**
    * Marks all figures that were requested before this request as outdated. Returns false if they already
    * were.
    */
-  markOutdatedBefore(requestNumber: number): boolean {
+  markFiguresOutdatedBefore(requestNumber: number): boolean {
     if (requestNumber <= this.#firstFreshRequest) return false;
     this.#firstFreshRequest = requestNumber;
     return true;
@@ -143,12 +143,12 @@ export class AnswerOrder {
    * Figures that were requested before the request with this number may be outdated, because an answer that
    * would have said so was lost.
    */
-  get firstTrustedRequest(): number {
-    return this.#firstTrustedRequest;
+  get firstTrustedRequestNumber(): number {
+    return this.#firstTrustedRequestNumber;
   }
 
   /** Whether the figures at the server have changed since the widget was loaded. */
-  isOutdated(widgetId: number): boolean {
+  isWidgetOutdated(widgetId: number): boolean {
     return this.#requestThatLoaded(widgetId) < this.#firstFreshRequest;
   }
 
@@ -162,10 +162,10 @@ export class AnswerOrder {
       this.#firstFreshRequest,
       this.#firstFreshRequestByWidget.get(widgetId) ?? 0,
     );
-    return requestNumber < firstFresh || this.#hasRefusedChange(widgetId, requestNumber);
+    return requestNumber < firstFresh || this.#wasSentWithRefusedChange(widgetId, requestNumber);
   }
 
-  #hasRefusedChange(widgetId: number, requestNumber: number): boolean {
+  #wasSentWithRefusedChange(widgetId: number, requestNumber: number): boolean {
     return this.#refusedChanges.some(
       ({ first, last, widgetId: id }) =>
         first <= requestNumber && requestNumber <= last && (id === undefined || id === widgetId),

@@ -53,7 +53,7 @@ export class AutoRefresh {
     this.#lastRefreshAt = Date.now();
     // At night, servers are still loading the new figures. If a server hasn't finished in the morning, the
     // next update tries again.
-    if (!isNight()) void this.refresh();
+    if (!isNight()) void this.refreshDashboard();
   };
 
   /**
@@ -67,11 +67,11 @@ export class AutoRefresh {
       return this.#widgetLoader.retryFailedWidgets();
     await entrance.guard.checkSession();
     // Without a connection, old figures are better than none.
-    if (session.isLoggedIn) await this.refresh();
+    if (session.isLoggedIn) await this.refreshDashboard();
   }
 
   /** Call when the session or the connection is back. Loads the widgets that have failed or are outdated. */
-  async refresh(): Promise<void> {
+  async refreshDashboard(): Promise<void> {
     const { requests, isOffline } = this.#dashboard;
     // A copy on the device never gets newer figures.
     if (isOffline) return;
@@ -86,7 +86,7 @@ export class AutoRefresh {
     const failure = await requests.ensureHandle();
     if (!failure || isServerFailure(failure)) this.#updater.markOutdatedOnNewDay();
     this.#widgetLoader.loadVisibleWidgets();
-    await requests.reopenIfChanged();
+    await requests.reopenDashboardIfChanged();
   }
 }
 

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
-import { listLeaves } from "../data-grid/gridData.ts";
+import { listLeafHeaders } from "../data-grid/gridData.ts";
 import { decodePath } from "../data-grid/rows/memberPaths.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
-import { createClearAllSteps, createFocusMembersStep } from "../interaction/drill/steps.ts";
+import { createFocusMembersStep, createResetSteps } from "../interaction/drill/steps.ts";
 import type { Slot } from "../layouts/slots/SlotLayout.ts";
 import { Filter } from "../widgets/Filter.ts";
 import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
@@ -116,7 +116,7 @@ test("a widget that has failed to load shows an error, and can be loaded again",
   expect(sales.loadStateOf(widget)).toEqual({ failure: app.texts.SERVER_UNABLE_TO_RESPOND });
   expect(app.messages.box).toBeUndefined();
   prepare("update", { sid: "s1", widgets: [chart(2)] });
-  await sales.load(widget);
+  await sales.reloadFailedWidget(widget);
   expect(sales.loadStateOf(widget)).toBeUndefined();
   expect(widget.isLoaded).toBe(true);
 });
@@ -129,7 +129,7 @@ test("if one failed widget loads after a retry, the others are loaded as well", 
   await waitForAnswers();
   expect(failed()).toBe(2);
   prepare("update", { sid: "s1", widgets: [chart(1)] }, { sid: "s1", widgets: [chart(4)] });
-  await sales.load(widgetOf(sales, 1));
+  await sales.reloadFailedWidget(widgetOf(sales, 1));
   await waitForAnswers();
   expect(failed()).toBe(0);
 });
@@ -158,8 +158,8 @@ test.each([
       widgets: [sent, sent.id === 1 ? second : first],
     }));
     prepare("update", ...answers, ...answers);
-    await sales.load(widgetOf(sales, 2));
-    await sales.load(widgetOf(sales, 1));
+    await sales.reloadFailedWidget(widgetOf(sales, 2));
+    await sales.reloadFailedWidget(widgetOf(sales, 1));
     await waitForAnswers();
     expect(updates()).toHaveLength(2);
     expect([1, 2].map((id) => widgetOf(sales, id).isLoaded)).toEqual([true, true]);
@@ -318,7 +318,7 @@ test("a widget that has failed is loaded again when it comes back into view, but
     dashboard({ widgets: [chart(1), chart(2), chart(3), chart(4, unloaded)] }),
   );
   server.fail("dashboard/update", { status: 500 });
-  await sales.load(widgetOf(sales, 4));
+  await sales.reloadFailedWidget(widgetOf(sales, 4));
   await waitForAnswers();
   const before = updates().length;
   prepare("update", { sid: "s1", widgets: [chart(1)] });
@@ -326,7 +326,7 @@ test("a widget that has failed is loaded again when it comes back into view, but
   slotsOf(sales).showWidgetInSlot(slotOf(sales), 1);
   await waitForAnswers();
   expect(updates()).toHaveLength(before + 1);
-  sales.layout.fillPage(widgetOf(sales, 2));
+  sales.layout.maximizeWidget(widgetOf(sales, 2));
   prepare("update", { sid: "s1", widgets: [chart(4)] });
   sales.layout.restoreNormalSize();
   await waitForAnswers();
@@ -342,7 +342,7 @@ test.each([
     const { app, open, prepare } = await startDashboards();
     const sales = await open();
     const widget = widgetOf(sales, 4);
-    sales.parameters.addStep(4, { hostCode: "R-1" });
+    sales.parameters.addDrillStep(4, { hostCode: "R-1" });
     prepare("update", answer);
     expect(await sales.update(widget, { downLevel: { hostCode: "R-2" } })).toBe(false);
     expect(app.messages.box?.message).toBe("Too many members");
@@ -392,7 +392,7 @@ test("a late answer to an earlier request doesn't override newer filters and fig
   const widgets = [chart(2, { title: "After the drill" })];
   prepare("update", { sid: "s2", filterList: ofRegion("South"), widgets });
   await sales.update(widget);
-  sales.parameters.addStep(2, { hostCode: "R-1" });
+  sales.parameters.addDrillStep(2, { hostCode: "R-1" });
   await expect.poll(() => sales.hasPendingUpdates()).toBe(false);
   expect(widgetOf(sales, 3).isLoaded, "figures of the North").toBe(false);
   expect([widget.title, sales.filterSummary, sales.sid]).toEqual([
@@ -408,14 +408,14 @@ test("with a new handle in an answer, the client forgets the user's steps, as th
   const sales = await open();
   sales.parameters.updateWidgetParameter(4, "gridPageSize", 100);
   prepare("update", { sid: "new", widgets: [chart(2)] });
-  await sales.load(widgetOf(sales, 2));
+  await sales.reloadFailedWidget(widgetOf(sales, 2));
   expect([sales.sid, sales.parameters.toList()]).toEqual(["new", []]);
 });
 
 test("a widget can fill the page, and the others are updated when it is restored", async () => {
   const { app, open, prepare, updates } = await startDashboards();
   const sales = await open();
-  sales.layout.fillPage(widgetOf(sales, 4));
+  sales.layout.maximizeWidget(widgetOf(sales, 4));
   expect(visibleIds(sales)).toEqual([4]);
   expect(updates()).toEqual([]);
   expect(app.routes.state).toMatchObject({
@@ -433,7 +433,7 @@ test("the figures beside an enlarged widget stay valid when it is restored, also
   const sales = await open();
   const beside = widgetOf(sales, 1);
   for (const isOld of [false, true]) {
-    sales.layout.fillPage(widgetOf(sales, 4));
+    sales.layout.maximizeWidget(widgetOf(sales, 4));
     if (isOld) sales.markOutdated(beside);
     server.fail("dashboard/update", { status: 0 });
     sales.layout.restoreNormalSize();
@@ -451,7 +451,7 @@ test("on a phone, one widget fills the page, and the user can switch to others",
   expect(server.requestsFor("dashboard/open")[0]?.fields.requestSingleLayout).toBe("true");
   expect(visibleIds(sales)).toEqual([1]);
   prepare("update", { sid: "s1", widgets: [chart(3)] });
-  sales.layout.fillPage(widgetOf(sales, 3));
+  sales.layout.maximizeWidget(widgetOf(sales, 3));
   await waitForAnswers();
   expect(visibleIds(sales)).toEqual([3]);
   expect(updates().map(({ widgetId }) => widgetId)).toEqual(["3"]);
@@ -538,11 +538,11 @@ test.each([
     const widget = widgetOf(sales, 1);
     prepare("update", { sid: "s1", widgets });
     sales.markOutdated(widget);
-    await sales.load(widget);
+    await sales.reloadFailedWidget(widget);
     expect(sales.loadStateOf(widget)).toEqual({ failure: app.texts.NO_DATA_AVAILABLE });
 
     prepare("update", { sid: "s1", widgets: [chart(1)] });
-    await sales.load(widget);
+    await sales.reloadFailedWidget(widget);
     expect(sales.loadStateOf(widget)).toBeUndefined();
   },
 );
@@ -573,7 +573,7 @@ test.each<[string, JsonObject, JsonObject, WidgetUpdate]>([
     "the removal of all steps in such a widget",
     {},
     { linkedSourceWidgets: [4] },
-    { parameters: { downLevels: createClearAllSteps({}) } },
+    { parameters: { downLevels: createResetSteps({}) } },
   ],
 ])(
   "after %s, hidden widgets are loaded again when they become visible",
@@ -620,7 +620,7 @@ test.each<[string, DownLevel[], DownLevel, string[]]>([
   const { open, prepare, updates } = await startDashboards();
   const follower = chart(1, { chart: {}, linkedSourceWidgets: [4] });
   const sales = await open(dashboard({ widgets: [follower, chart(4)] }));
-  for (const step of before) sales.parameters.addStep(4, step);
+  for (const step of before) sales.parameters.addDrillStep(4, step);
   prepare("update", { sid: "s1", widgets: [chart(4)] });
   await sales.update(widgetOf(sales, 4), { downLevel });
   await waitForAnswers();
@@ -662,7 +662,7 @@ test("a filter that is set in the panel replaces the same filter from a map", as
   const other = { ...item, keyId: 3 };
   const sales = await open(dashboard({ filterList: [item, other] }));
   for (const filterItem of [item, other]) {
-    sales.parameters.addStep(4, { action: "applyselections", filterItem });
+    sales.parameters.addDrillStep(4, { action: "applyselections", filterItem });
   }
   const [chosen, ...others] = sales.filters;
   if (!chosen) throw new Error("There are no filters.");
@@ -679,7 +679,7 @@ test("a filter that was removed in a widget's path applies when it is added agai
   const { open, prepare } = await startDashboards();
   const item = { type: "filterWidget", group: "workspace", keyId: 1, dimId: 2 };
   const sales = await open(dashboard({ filterList: [] }));
-  sales.parameters.addStep(4, { action: "removefilteritem", filterItem: item });
+  sales.parameters.addDrillStep(4, { action: "removefilteritem", filterItem: item });
   prepare("update", { sid: "s1", widgets: [chart(4)] });
   const added = new Filter({ ...item, type: "tempCollection", members: [{ value: "S-1" }] });
   await sales.update(undefined, { filters: [added] });
@@ -694,7 +694,7 @@ test("rows in an answer with an error message don't replace the visible ones", a
   const body = { sid: sales.sid, errorMessage: "Too many rows to sort", widgets };
   server.fail("dashboard/update", { status: 200, body });
   const grid = sales.contentOf(widget, GridContent);
-  const column = listLeaves(grid.gridData.columns).at(-1);
+  const column = listLeafHeaders(grid.gridData.columns).at(-1);
   if (column) await grid.requestSort(column, "DESC");
   expect(app.messages.box?.message).toBe("Too many rows to sort");
   expect(swapGrid).toBeDefined();

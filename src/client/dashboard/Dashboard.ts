@@ -12,8 +12,8 @@ import { createRefusal } from "../connection/Failure.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type StoredLocation, type User } from "../connection/User.ts";
-import { completeLongSelections, loadCompleteFilters } from "../filters/completeSelections.ts";
-import { isFilterWidget } from "../filters/readFilters.ts";
+import { loadCompleteFilters, loadLongSelections } from "../filters/completeSelections.ts";
+import { isFilterSentAsWidget } from "../filters/readFilters.ts";
 import { SelectionSerializer } from "../filters/SelectionSerializer.ts";
 import { Interaction } from "../interaction/Interaction.ts";
 import type { Layout } from "../layouts/Layout.ts";
@@ -49,11 +49,11 @@ import {
 } from "./DashboardResponse.ts";
 import {
   createSavedState,
-  decodeParameters,
-  encodeParameters,
+  decodeWidgetParameters,
+  encodeWidgetParameters,
   type IdentityField,
   type SavedState,
-  type SerializedSteps,
+  type SerializedChanges,
   withoutSavedSteps,
 } from "./DashboardState.ts";
 import { DashboardUpdater } from "./DashboardUpdater.ts";
@@ -61,7 +61,7 @@ import { canSaveLayout } from "./editor/canSaveLayout.ts";
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { HistoryEntry } from "./HistoryEntry.ts";
 import type { InitialDashboardState, OfflineSession } from "./InitialDashboardState.ts";
-import { addContextFields } from "./requestFields.ts";
+import { addDashboardContext } from "./requestFields.ts";
 import { markTrailSaved, type Trail, trailSinceSaved } from "./trail.ts";
 import { WidgetLoader } from "./WidgetLoader.ts";
 
@@ -136,13 +136,13 @@ export class Dashboard implements LayoutHost {
     this.openedId = response.id;
     this.sid = response.sid ?? undefined;
     this.trail = initialState.trail ?? [];
-    this.parameters = this.#makeParameters(
-      dbParams ? decodeParameters(dbParams.widgets) : initialState.parameters,
+    this.parameters = this.#createWidgetParameters(
+      dbParams ? decodeWidgetParameters(dbParams.widgets) : initialState.parameters,
     );
     this.filters = [];
-    applyInitialFilters(app, this, response, { ...initialState.selections, ...dbParams });
+    applyInitialFilters(app, this, response, { ...initialState.filterFields, ...dbParams });
     this.widgets = widgets
-      .filter((widget) => !isFilterWidget(widget))
+      .filter((widget) => !isFilterSentAsWidget(widget))
       .map((widget) => createWidget(this.decodeHostCodes(widget), this.parameters));
     this.layout = this.#createLayout(
       widgetState ?? response.mobileWidgets ?? [],
@@ -197,7 +197,7 @@ export class Dashboard implements LayoutHost {
   }
 
   /** Whether the dashboard was never saved. The server then knows it only by its handle. */
-  get isNew(): boolean {
+  get wasNeverSaved(): boolean {
     return this.description.id === NEW_DASHBOARD_ID;
   }
 
@@ -225,7 +225,7 @@ export class Dashboard implements LayoutHost {
     return this.layout.panMode?.isOn === true;
   }
 
-  get disabled(): DisabledActions {
+  get disabledActions(): DisabledActions {
     return this.interaction.disabledActions;
   }
 
@@ -245,7 +245,7 @@ export class Dashboard implements LayoutHost {
     const { locations } = this.#app;
     return this.#offlineSession
       ? (this.description.locationSelections ?? [])
-      : locations.locationsListedAsFilter;
+      : locations.locationsForSummary;
   }
 
   /** Describes the selected locations and filters in the line under the title. */
@@ -318,11 +318,11 @@ export class Dashboard implements LayoutHost {
 
   /** Call when the page shows this dashboard. Loads its widgets and starts the automatic updates. */
   activate(): void {
-    this.#updater.recordInitialChoices();
-    this.historyEntry.attachToHistory();
+    this.#updater.recordOpening();
+    this.historyEntry.attachToCurrentPosition();
     this.#widgetLoader.loadVisibleWidgets();
     if (this.isOffline) return;
-    void completeLongSelections(this.#app, this);
+    void loadLongSelections(this.#app, this);
     this.#autoRefresh.start();
   }
 
@@ -343,14 +343,14 @@ export class Dashboard implements LayoutHost {
    * Call when the server has saved the dashboard as it is now. The saved dashboard may be a copy with another
    * id and name.
    */
-  recordSave(names: IdentityFields): void {
-    const { id } = names;
+  recordSave(identityFields: IdentityFields): void {
+    const { id } = identityFields;
     if (id !== undefined) {
       this.trail = markTrailSaved(this.trail);
       this.saved = createSavedState(id, this);
       this.historyEntry.setDashboardId(id);
     }
-    this.updateIdentity(names);
+    this.updateIdentity(identityFields);
   }
 
   /**
@@ -362,8 +362,8 @@ export class Dashboard implements LayoutHost {
   }
 
   /** Call when the name or the path of the dashboard has changed at the server. */
-  updateIdentity(names: IdentityFields): void {
-    const changedEntries = Object.entries(names).filter(([, name]) => name !== undefined);
+  updateIdentity(identityFields: IdentityFields): void {
+    const changedEntries = Object.entries(identityFields).filter(([, name]) => name !== undefined);
     const changedNames = Object.fromEntries(changedEntries);
     this.description = { ...this.description, ...changedNames };
     const { saved } = this;
@@ -380,12 +380,14 @@ export class Dashboard implements LayoutHost {
    * Call when the server has created a new handle. If it stands for the saved dashboard, later requests leave
    * out the steps that were saved with it.
    */
-  replaceHandle(sid: string | undefined, saved: SavedState | undefined): void {
+  replaceHandle(sid: string | undefined, savedState: SavedState | undefined): void {
     const { id } = this.description;
     this.sid = sid;
-    if (saved) {
+    if (savedState) {
       this.trail = trailSinceSaved(this);
-      this.parameters.changeAllWidgets((entry) => withoutSavedSteps(saved, [entry])[0] ?? entry);
+      this.parameters.changeAllWidgets(
+        (entry) => withoutSavedSteps(savedState, [entry])[0] ?? entry,
+      );
       this.identifyingFields = { id };
       this.openedId = id;
       this.saved = undefined;
@@ -397,14 +399,14 @@ export class Dashboard implements LayoutHost {
    * Removes the user's steps from all later requests, because the new handle already contains them or has
    * lost them.
    */
-  clearSteps(): void {
-    this.parameters = this.#makeParameters([]);
-    this.saved &&= { ...this.saved, widgets: encodeParameters([]) };
+  clearWidgetParameters(): void {
+    this.parameters = this.#createWidgetParameters([]);
+    this.saved &&= { ...this.saved, widgets: encodeWidgetParameters([]) };
   }
 
   /** Adds the current state of the dashboard to a request, such as its filters, but not its ids. */
-  addContextFields(fields: RequestFields): RequestFields {
-    return addContextFields(this.#app, this, fields);
+  addDashboardContext(fields: RequestFields): RequestFields {
+    return addDashboardContext(this.#app, this, fields);
   }
 
   /**
@@ -510,13 +512,13 @@ export class Dashboard implements LayoutHost {
     return this.#widgetLoader.isOutdated(widget);
   }
 
-  load(widget: Widget): Promise<void> {
-    return this.#widgetLoader.load(widget);
+  reloadFailedWidget(widget: Widget): Promise<void> {
+    return this.#widgetLoader.reloadFailedWidget(widget);
   }
 
   /** Call when the session or the connection is back. Updates the widgets. */
   refreshAfterReconnect(): void {
-    void this.#autoRefresh.refresh();
+    void this.#autoRefresh.refreshDashboard();
   }
 
   /**
@@ -562,16 +564,16 @@ export class Dashboard implements LayoutHost {
   }
 
   /** What the user has changed in the widgets and filters, in the format of the browser's history. */
-  get serializedSteps(): SerializedSteps {
+  get serializedChanges(): SerializedChanges {
     const { compressedText } = this.#selectionSerializer.serialize(this.filters, this.features);
     return {
-      dbParams: { widgets: encodeParameters(this.parameters.toList()) },
+      dbParams: { widgets: encodeWidgetParameters(this.parameters.toList()) },
       selections: compressedText,
     };
   }
 
   /** The selected filters, in the format of requests. */
-  get selections(): RequestFields {
+  get filterFields(): RequestFields {
     return this.#selectionSerializer.serialize(this.filters, this.features).fields;
   }
 
@@ -580,7 +582,7 @@ export class Dashboard implements LayoutHost {
     pages.leaveIfConfirmed(pages.goBack);
   };
 
-  #makeParameters(entries: readonly WidgetParameter[]): WidgetParameters {
+  #createWidgetParameters(entries: readonly WidgetParameter[]): WidgetParameters {
     const modeOf = (widgetId: number) =>
       this.widgets.find(({ id }) => id === widgetId)?.properties?.mode;
     return new WidgetParameters(entries, modeOf);
@@ -596,15 +598,15 @@ export class Dashboard implements LayoutHost {
     layout.events.on("changed", () => this.#loadWidgetsAndSaveState());
     layout.events.on("breakpointchange", () => this.#loadWidgetsAndSaveState());
     layout.events.on("overflow", () => void home.help.showTopicOnFirstVisit("scrollPan"));
-    layout.events.on("restored", (widget) => this.#loadOtherWidgets(widget));
+    layout.events.on("restored", (widget) => this.#loadWidgetsExcept(widget));
     return layout;
   }
 
-  #loadOtherWidgets(widget: Widget): void {
+  #loadWidgetsExcept(restoredWidget: Widget): void {
     this.#hasInitialFilling = false;
     // Servers without this feature have already sent the data of all widgets.
     const isLazy = !this.isOffline && this.features.hasFeature("lazyLoadWidgets");
-    if (isLazy) void this.#widgetLoader.loadOtherWidgets(widget);
+    if (isLazy) void this.#widgetLoader.loadWidgetsExcept(restoredWidget);
     this.#loadWidgetsAndSaveState();
   }
 

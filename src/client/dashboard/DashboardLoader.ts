@@ -5,12 +5,12 @@ import type { Answer, RequestFields, RequestOptions } from "../connection/Connec
 import { type Failure, isRefusal, isRejectedByBusyServer } from "../connection/Failure.ts";
 import type { Features } from "../connection/Features.ts";
 import { askToApplyLockedFilters } from "../filters/global/askToApplyLockedFilters.ts";
-import { selectionFields, writtenSelectionsToFields } from "../filters/selections.ts";
+import { jsonSelectionsToFields, selectionFields } from "../filters/selections.ts";
 import { Dashboard } from "./Dashboard.ts";
 import {
   type DashboardReference,
   identifyingFieldsOf,
-  previewedLayout,
+  previewedLayoutOf,
 } from "./DashboardReference.ts";
 import {
   type DashboardResponse,
@@ -25,7 +25,7 @@ import {
   openRequestFields,
   restoreRequestFields,
 } from "./openRequestFields.ts";
-import { createInitialTrail, replayTrail, trailOfChanges } from "./trail.ts";
+import { createInitialTrail, createTrailForChanges, replayTrail } from "./trail.ts";
 
 /** Loads one dashboard, and creates the `Dashboard` that the page shows. */
 export class DashboardLoader {
@@ -53,7 +53,7 @@ export class DashboardLoader {
    * Requests the dashboard. First asks whether to apply the filters that the user has locked for all
    * dashboards. Returns undefined if the user cancels.
    */
-  async load(): Promise<Answer<DashboardResponse> | undefined> {
+  async requestDashboard(): Promise<Answer<DashboardResponse> | undefined> {
     const { exploreTarget } = this;
     const reference = this.#reference;
     const { connection, pages } = this.#app;
@@ -110,7 +110,10 @@ export class DashboardLoader {
     const { widgets: _, ...choices } = restoredState.dbParams ?? {};
     const trail = exploreTarget
       ? (restoredState.trail ?? createInitialTrail(this.#app, this.#reference, exploreTarget))
-      : trailOfChanges(identifyingFieldsOf(this.#reference), unsavedChangesIn(restoredState.trail));
+      : createTrailForChanges(
+          identifyingFieldsOf(this.#reference),
+          unsavedChangesIn(restoredState.trail),
+        );
     if (restoredState.sid !== undefined || trail.length === 0) return undefined;
     const replayResult = await replayTrail(
       this.#app,
@@ -118,7 +121,7 @@ export class DashboardLoader {
       {
         // An explored dashboard starts with the filters that applied when the user began to explore. The
         // request after these contains the current ones.
-        selections: exploreTarget
+        filterFields: exploreTarget
           ? (selectionsOf(exploreTarget, features) ?? selectionFields([], features))
           : choices,
         widgetStates: restoredState.widgetState,
@@ -171,7 +174,7 @@ export class DashboardLoader {
   createDashboard(response: DashboardResponse): Dashboard | undefined {
     const { restoredState, exploreTarget } = this;
     const reference = this.#reference;
-    const layout = previewedLayout(reference) ?? response.layout;
+    const layout = previewedLayoutOf(reference) ?? response.layout;
     try {
       return new Dashboard(this.#app, layout ? { ...response, layout } : response, {
         identifyingFields: {
@@ -179,7 +182,7 @@ export class DashboardLoader {
           ...(reference.id && { id: response.id ?? reference.id }),
         },
         parameters: exploreTarget?.parameters ?? [],
-        selections: selectionsOf(exploreTarget, this.#app.features),
+        filterFields: selectionsOf(exploreTarget, this.#app.features),
         // If the answer has another handle, the changes in the restored trail are lost, because the server
         // has stored them under the old one.
         trail:
@@ -209,6 +212,6 @@ function selectionsOf(
   features: Features,
 ): RequestFields | undefined {
   return isObject(workspaceFilters)
-    ? writtenSelectionsToFields(workspaceFilters, features)
+    ? jsonSelectionsToFields(workspaceFilters, features)
     : undefined;
 }

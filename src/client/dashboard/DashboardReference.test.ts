@@ -3,7 +3,7 @@ import {
   identifyingFieldsOf,
   parseDashboardQuery,
   readReference,
-  referenceToFields,
+  referenceToRequestFields,
 } from "./DashboardReference.ts";
 
 const ID = "3f2b8c1e-5a4d-4e6f-9b7a-0c1d2e3f4a5b";
@@ -40,7 +40,7 @@ test.each<[string, string, object | undefined]>([
 
 test("the widget to which a link leads is only sent with the first request, as a widget state", () => {
   const wanted = { id: ID, showWidget: 12, widgetMode: "grid", filters: "1", secret: "x" };
-  const { widgetStates, ...others } = referenceToFields(wanted);
+  const { widgetStates, ...others } = referenceToRequestFields(wanted);
   expect(JSON.parse(String(widgetStates))).toEqual([
     { id: 12, isActive: true, mode: "grid", isMaximized: false },
   ]);

@@ -74,18 +74,18 @@ export function readReference(reference: string): DashboardReference | undefined
 }
 
 /** Returns the reference as a text for addresses. */
-export function writeReference(reference: DashboardReference): string {
+export function encodeReference(reference: DashboardReference): string {
   return encodeURIComponent(JSON.stringify(reference));
 }
 
-/** Like `writeReference`, but with the id in place of the dashboard's path or name. */
-export function writeReferenceById(reference: DashboardReference, id: string): string {
+/** Like `encodeReference`, but with the id in place of the dashboard's path or name. */
+export function encodeReferenceWithId(reference: DashboardReference, id: string): string {
   const names = { path: undefined, dashboard: undefined, categoryId: undefined, type: undefined };
-  return writeReference({ ...reference, ...names, id });
+  return encodeReference({ ...reference, ...names, id });
 }
 
 /** Returns the fields of the request that opens the dashboard. */
-export function referenceToFields(reference: DashboardReference): RequestFields {
+export function referenceToRequestFields(reference: DashboardReference): RequestFields {
   const { showWidget, widgetMode: mode, isWidgetMaximized } = reference;
   if (typeof showWidget !== "number") return pickRequestFields(reference, REQUEST_FIELDS);
   const state = {
@@ -112,7 +112,7 @@ export function identifyingFieldsOf(reference: DashboardReference): RequestField
  * If the dashboard is opened as a preview of a layout, returns this layout, because the server's answer may
  * lack it.
  */
-export function previewedLayout(reference: DashboardReference): StoredLayout | undefined {
+export function previewedLayoutOf(reference: DashboardReference): StoredLayout | undefined {
   const { layout, preview } = identifyingFieldsOf(reference);
   return preview === "true" ? readStoredLayout(parseJson(String(layout))) : undefined;
 }

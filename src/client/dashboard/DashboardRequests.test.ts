@@ -82,14 +82,14 @@ test("a saved dashboard can be saved under a new name although the session is lo
   const { app, server } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
   const { catalogue, dashboards, messages } = app;
   await saveOver(app);
-  if (dashboards.current) catalogue.openSaveAs(dashboards.current);
+  if (dashboards.current) catalogue.openSaveAsPanel(dashboards.current);
   await expect.poll(() => catalogue.saveAs?.serverPicker.isLoading).toBe(false);
-  catalogue.saveAs?.setNewName("Mine, too");
+  catalogue.saveAs?.setNewDashboardName("Mine, too");
   server.restart();
   await app.entrance.guard.checkSession();
   await waitForAnswers();
   expect(catalogue.saveAs?.panel.isOpen).toBe(true);
-  await catalogue.saveAs?.save();
+  await catalogue.saveAs?.saveAtServer();
   expect([dashboards.current?.title, messages.box]).toEqual(["Mine, too", undefined]);
 });
 
@@ -149,22 +149,22 @@ async function exploreMember(dataSet: number) {
 }
 
 async function saveAs({ catalogue, dashboards }: App, name: string): Promise<void> {
-  if (dashboards.current) catalogue.openSaveAs(dashboards.current);
+  if (dashboards.current) catalogue.openSaveAsPanel(dashboards.current);
   const { saveAs } = catalogue;
   await expect.poll(() => saveAs?.serverPicker.isLoading).toBe(false);
   await saveAs?.serverPicker.open("/Private/");
-  saveAs?.setNewName(name);
-  await saveAs?.save();
+  saveAs?.setNewDashboardName(name);
+  await saveAs?.saveAtServer();
   expect(dashboards.current?.isSavedAsCopy).toBe(true);
 }
 
 /** Saves the dashboard in place of the original or, with a name, of another dashboard. */
 async function saveOver({ catalogue, dashboards }: App, name?: string): Promise<void> {
-  if (dashboards.current) catalogue.openSaveAs(dashboards.current);
+  if (dashboards.current) catalogue.openSaveAsPanel(dashboards.current);
   const { saveAs } = catalogue;
   await expect.poll(() => saveAs?.serverPicker.isLoading).toBe(false);
-  if (name) saveAs?.setNewName(name);
-  await saveAs?.save({ carryOverNotes: false });
+  if (name) saveAs?.setNewDashboardName(name);
+  await saveAs?.saveAtServer({ carryOverNotes: false });
   expect(dashboards.current).toMatchObject({ isSavedAsCopy: name !== undefined, saved: {} });
 }
 
@@ -485,7 +485,7 @@ test("a saved dashboard that can't be restored at first is restored by a later r
   server.fail("dashboard/update", { status: 500, times: 2 });
   await app.entrance.guard.checkSession();
   await waitForAnswers();
-  await dashboard.load(widgetOf(dashboard, 1));
+  await dashboard.reloadFailedWidget(widgetOf(dashboard, 1));
   expect(dashboard.sid).not.toBe(sid);
   expect([app.dashboards.current, app.messages.box]).toEqual([dashboard, undefined]);
 });
@@ -637,7 +637,7 @@ test.each([undefined, "Mine"])(
   async (copyName) => {
     const { app, colleague, dashboard } = await openChanged(DATA_SET.strict, copyName);
     const expected = titlesIn(copyName ? app : colleague);
-    dashboard.interaction.openFilters();
+    dashboard.interaction.openFilterPanel();
     const { currentCard } = dashboard.interaction;
     await app.entrance.guard.checkSession();
     await waitForAnswers();
@@ -712,16 +712,16 @@ test("after a night, a new filter selection is applied to the copy, not to its o
   const current = () => app.dashboards.current as Dashboard;
   const path = () => widgetOf(current(), 1).viewerPath?.viewerPathItems;
   const before = path();
-  current().interaction.openFilters();
+  current().interaction.openFilterPanel();
   const filters = current().interaction.findOpenCard(FilterPanel);
   const stores = filters?.editors.find(({ title }) => title === "Store");
-  stores?.picker.handleTap({ hostCode: "S045", name: "Ghent" });
+  stores?.picker.openOrToggleMember({ hostCode: "S045", name: "Ghent" });
   const { app: colleague, dashboard } = await openSample("Sales Overview", { server });
   await openMember(colleague, dashboard);
   server.restart();
   await app.entrance.guard.checkSession();
   await waitForAnswers();
-  await filters?.panel.apply();
+  await filters?.panel.applyAndClose();
   await expect.poll(path).toEqual(before);
   expect(current().filterSummary).toBe("Store: S045");
 });
@@ -737,7 +737,7 @@ test("after a night, an unfinished layout of a saved dashboard can be saved", as
   server.restart();
   await app.entrance.guard.checkSession();
   await waitForAnswers();
-  await editor().save();
+  await editor().saveLayout();
   await waitForAnswers();
   expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
 });

@@ -3,7 +3,7 @@ import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import { type Failure, isCancelled, isRefusal } from "../connection/Failure.ts";
 import type { LoginResponse } from "../connection/session/LoginResponse.ts";
-import { isFilterWidget } from "../filters/readFilters.ts";
+import { isFilterSentAsWidget } from "../filters/readFilters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import { readDashboardAnswer, refusalMessageIn, type WidgetAnswer } from "./DashboardResponse.ts";
 import { fieldsWithoutSavedSteps, isIdentifiedByHandleOnly } from "./DashboardState.ts";
@@ -62,7 +62,7 @@ export class DashboardRequests {
       ...(dashboard.saved ? contextFields : fieldsWithoutSavedSteps(saved, contextFields)),
     });
     return this.#sendWithValidHandle(
-      dashboard.addContextFields(fields),
+      dashboard.addDashboardContext(fields),
       addIds,
       options,
       checksHandle,
@@ -184,12 +184,15 @@ export class DashboardRequests {
     const { layout, parameters, widgets } = this.#dashboard;
     // If the user sees one widget at a time, perhaps none has loaded yet.
     const widget = widgets.find(({ isLoaded }) => isLoaded) ?? layout.visibleWidgets[0];
-    return { fields: { action: "update", widgetId: widget?.id }, steps: parameters.committed };
+    return {
+      fields: { action: "update", widgetId: widget?.id },
+      steps: parameters.committedParameters,
+    };
   }
 
-  #hasSameWidgets(answers: readonly WidgetAnswer[] = []): boolean {
+  #hasSameWidgets(widgetAnswers: readonly WidgetAnswer[] = []): boolean {
     const ids = this.#dashboard.widgets.map(({ id }) => id);
-    const others = answers.filter((widget) => !isFilterWidget(widget));
+    const others = widgetAnswers.filter((widget) => !isFilterSentAsWidget(widget));
     return others.length === ids.length && others.every(({ id }) => ids.includes(id));
   }
 
@@ -197,7 +200,7 @@ export class DashboardRequests {
    * Opens the dashboard again if its widgets have changed at the server. Waits as long as a request blocks
    * the page, a card is open, or the user is on another page. If opening fails, the page stays as it is.
    */
-  async reopenIfChanged(): Promise<void> {
+  async reopenDashboardIfChanged(): Promise<void> {
     const { dashboards, mask, routes } = this.#app;
     const { closed, historyEntry, interaction } = this.#dashboard;
     const isIdle = !mask.isBlocking && !interaction.currentCard && historyEntry.isCurrent;
@@ -210,11 +213,11 @@ export class DashboardRequests {
 
   #replayTrail(trail: Trail): ReturnType<typeof replayTrail> {
     const { connection, locations } = this.#app;
-    const { closed: signal, selections, widgetStates } = this.#dashboard;
+    const { closed: signal, filterFields, widgetStates } = this.#dashboard;
     return replayTrail(
       this.#app,
       trail,
-      { selections, widgetStates, locations: locations.appliedLocations },
+      { filterFields, widgetStates, locations: locations.appliedLocations },
       (fields) => connection.requestData(fields, { mask: false, signal, isLongRunning: true }),
     );
   }

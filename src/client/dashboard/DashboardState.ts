@@ -49,7 +49,7 @@ export interface DashboardState {
 /** The scroll position of each list of rows in the grids, by the id of the list. */
 type GridScrollPositions = readonly (readonly [list: string, place: SavedScrollPosition])[];
 
-export type SerializedSteps = Required<Pick<DashboardState, "dbParams" | "selections">>;
+export type SerializedChanges = Required<Pick<DashboardState, "dbParams" | "selections">>;
 
 /** The fields in which a saved copy differs from the original. */
 export type IdentityField = "id" | "name" | "path" | "type" | "categoryId";
@@ -82,7 +82,7 @@ export function createSavedState(
   id: string,
   { isExplored, openedId, parameters, saved }: Dashboard,
 ): SavedState {
-  const widgets = encodeParameters(parameters.toList());
+  const widgets = encodeWidgetParameters(parameters.toList());
   if (id === openedId) return { widgets };
   const { names = {} } = saved?.copy ?? {};
   return { widgets, copy: { names, isExplored } };
@@ -96,7 +96,7 @@ export function withoutSavedSteps(
   saved: SavedState | undefined,
   steps: readonly WidgetParameter[],
 ): readonly WidgetParameter[] {
-  return stepsSinceSaved(decodeParameters(saved?.widgets), steps);
+  return stepsSinceSaved(decodeWidgetParameters(saved?.widgets), steps);
 }
 
 /** Removes the steps that the saved dashboard already contains from the fields of a request. */
@@ -105,7 +105,9 @@ export function fieldsWithoutSavedSteps(
   fields: RequestFields,
 ): RequestFields {
   if (!saved) return fields;
-  const widgets = encodeParameters(withoutSavedSteps(saved, decodeParameters(fields.widgets)));
+  const widgets = encodeWidgetParameters(
+    withoutSavedSteps(saved, decodeWidgetParameters(fields.widgets)),
+  );
   return { ...fields, widgets };
 }
 
@@ -113,7 +115,7 @@ export function fieldsWithoutSavedSteps(
  * Returns widget parameters in the format of requests. They are URL-encoded twice: here, and together with
  * all other fields.
  */
-export function encodeParameters(parameters: readonly WidgetParameter[]): string {
+export function encodeWidgetParameters(parameters: readonly WidgetParameter[]): string {
   return encodeURIComponent(JSON.stringify(parameters));
 }
 
@@ -182,6 +184,6 @@ export function stepsSinceSaved(
 const serializeStep = (step: DownLevel) => JSON.stringify(step);
 
 /** Returns an empty list if the text can't be read. */
-export function decodeParameters(encoded: unknown): readonly WidgetParameter[] {
+export function decodeWidgetParameters(encoded: unknown): readonly WidgetParameter[] {
   return readWidgetParameters(parseUriEncodedJson(String(encoded)));
 }

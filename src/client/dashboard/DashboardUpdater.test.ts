@@ -151,7 +151,7 @@ class RandomUser {
       identifyingFields: {},
       parameters: [],
     });
-    this.#server.lastRequest = this.#dashboard.addContextFields({});
+    this.#server.lastRequest = this.#dashboard.addDashboardContext({});
     this.#dashboard.activate();
   }
 
@@ -169,7 +169,7 @@ class RandomUser {
     refreshAfterReconnect();
     // Twice, because the next answer after a lost one may mark widgets as outdated that were already shown.
     for (const widget of [...widgets, ...widgets]) {
-      layout.fillPage(widget);
+      layout.maximizeWidget(widget);
       await this.#answerAllRequests();
     }
   }
@@ -183,8 +183,8 @@ class RandomUser {
    * leaves out widgets that are hidden, loading or have failed.
    */
   compare(isOfAll = false) {
-    const { addContextFields, layout, loadStateOf, widgets } = this.#dashboard;
-    const next = addContextFields({});
+    const { addDashboardContext, layout, loadStateOf, widgets } = this.#dashboard;
+    const next = addDashboardContext({});
     const seen = isOfAll ? widgets : layout.visibleWidgets;
     const loaded = seen.filter((widget) => isOfAll || loadStateOf(widget) === undefined);
     return {
@@ -211,7 +211,7 @@ class RandomUser {
       expand: () =>
         update(widget, { fields: { isExpansion: true }, mergeOptions: { keepExpansions: true } }),
       turn: () => this.#turn(),
-      fill: () => widget && layout.fillPage(widget),
+      fill: () => widget && layout.maximizeWidget(widget),
       restore: () => layout.restoreNormalSize(),
     };
     const [name, begin] = Object.entries(changes)[this.#random(7)] ?? [];

@@ -4,11 +4,8 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import { createRefusal, type Failure, isResultUnknown } from "../connection/Failure.ts";
-import {
-  completeLongSelections,
-  restoreCompleteSelections,
-} from "../filters/completeSelections.ts";
-import { isFilterWidget } from "../filters/readFilters.ts";
+import { loadLongSelections, restoreCompleteSelections } from "../filters/completeSelections.ts";
+import { isFilterSentAsWidget } from "../filters/readFilters.ts";
 import { syncButtonSteps } from "../widgets/button/buttonSteps.ts";
 import { type AnswerContent, classifyAnswer } from "../widgets/classifyAnswer.ts";
 import type { Filter } from "../widgets/Filter.ts";
@@ -88,8 +85,8 @@ export class DashboardUpdater {
   /**
    * Call when the dashboard has just been opened. Its figures already match the current steps and filters.
    */
-  recordInitialChoices(): void {
-    this.#answerOrder.recordAnsweredChoices(this.#choicesFingerprint);
+  recordOpening(): void {
+    this.#answerOrder.recordReceivedAnswer(this.#stepsAndFilters);
   }
 
   /**
@@ -97,18 +94,18 @@ export class DashboardUpdater {
    * so the next answer won't say which widgets they have changed.
    */
   recordReopening(): void {
-    this.#answerOrder.recordReopening(this.#choicesFingerprint);
+    this.#answerOrder.recordReopening(this.#stepsAndFilters);
   }
 
   /** The steps and filters that the next request will send, as a text to compare. */
-  get #choicesFingerprint(): string {
-    const { dbParams, selections } = this.#dashboard.serializedSteps;
+  get #stepsAndFilters(): string {
+    const { dbParams, selections } = this.#dashboard.serializedChanges;
     return `${dbParams.widgets} ${selections}`;
   }
 
   /** Call right before a request that changes something. Returns the number that the request will get. */
-  announceChange(): number {
-    return this.#answerOrder.announceChange();
+  markNextRequestAsChange(): number {
+    return this.#answerOrder.markNextRequestAsChange();
   }
 
   /**
@@ -116,22 +113,26 @@ export class DashboardUpdater {
    * Restores the filters, and loads the widgets again whose figures were calculated with this change.
    */
   revertRefusedChange(
-    firstRequest: number,
+    firstRequestNumber: number,
     widgetId: number | undefined,
-    { filters, before }: FilterChange,
+    { filters, before: previousFilters }: FilterChange,
   ): void {
-    const affectsAllWidgets = filters !== before;
-    if (affectsAllWidgets) this.#revertFilters(filters, before);
-    this.#answerOrder.addRefusedChange(firstRequest, affectsAllWidgets ? undefined : widgetId);
+    const affectsAllWidgets = filters !== previousFilters;
+    if (affectsAllWidgets) this.#revertFilters(filters, previousFilters);
+    this.#answerOrder.addRefusedChange(
+      firstRequestNumber,
+      affectsAllWidgets ? undefined : widgetId,
+    );
     this.#markOutdated(({ id }) => this.#answerOrder.showsRefusedChange(id));
     this.#widgetLoader.loadVisibleWidgets();
   }
 
   /** Marks all figures as outdated that were requested before the request with this number. */
-  markOutdatedBefore(requestNumber: number): void {
-    if (!this.#answerOrder.markOutdatedBefore(requestNumber)) return;
+  markFiguresOutdatedBefore(requestNumber: number): void {
+    if (!this.#answerOrder.markFiguresOutdatedBefore(requestNumber)) return;
     this.#markOutdated(
-      (widget) => this.#answerOrder.isOutdated(widget.id) && !widgetTypeOf(widget).showsNoFigures,
+      (widget) =>
+        this.#answerOrder.isWidgetOutdated(widget.id) && !widgetTypeOf(widget).showsNoFigures,
     );
   }
 
@@ -146,11 +147,11 @@ export class DashboardUpdater {
   ): void {
     if (day === this.#figuresVersion) return;
     this.#figuresVersion = day;
-    this.markOutdatedBefore(requestNumber);
+    this.markFiguresOutdatedBefore(requestNumber);
     // Texts and images may also change from day to day.
     this.#markOutdated(
       (widget) =>
-        this.#answerOrder.isOutdated(widget.id) && widgetTypeOf(widget).hidesTitle === true,
+        this.#answerOrder.isWidgetOutdated(widget.id) && widgetTypeOf(widget).hidesTitle === true,
     );
   }
 
@@ -166,12 +167,16 @@ export class DashboardUpdater {
    * Restores the filters from before a refused change. Ignores the filters in answers to earlier requests,
    * because these can't contain the restored ones yet.
    */
-  #revertFilters(refused: readonly Filter[], before: readonly Filter[]): void {
+  #revertFilters(refusedFilters: readonly Filter[], previousFilters: readonly Filter[]): void {
     const { filters } = this.#dashboard;
-    const restored = this.#filterOrder.filtersAfterRefusal(refused, before, filters);
+    const restored = this.#filterOrder.findFiltersAfterRefusal(
+      refusedFilters,
+      previousFilters,
+      filters,
+    );
     if (restored === filters) return;
     this.#dashboard.filters = restored;
-    this.#filterOrder.setCurrent(restored, this.#answerOrder.lastRequestNumber + 1);
+    this.#filterOrder.setCurrentFilters(restored, this.#answerOrder.lastRequestNumber + 1);
   }
 
   async requestUpdate(
@@ -180,18 +185,18 @@ export class DashboardUpdater {
     merge: MergeOptions = {},
   ): Promise<UpdateResult | Failure> {
     if (this.#dashboard.isOffline) return this.#createOfflineFailure();
-    const requestNumber = this.#answerOrder.addRequest();
+    const requestNumber = this.#answerOrder.assignRequestNumber();
     const { filters, parameters, sid } = this.#dashboard;
     const steps = parameters.toList().map(({ id, downLevels = [] }) => [id, downLevels] as const);
-    const choices = this.#choicesFingerprint;
+    const stepsAndFilters = this.#stepsAndFilters;
     const day = getFiguresVersion();
-    this.#filterOrder.setCurrent(filters, requestNumber);
+    this.#filterOrder.setCurrentFilters(filters, requestNumber);
     const answer = await this.#send(fields, options, merge);
     if (!answer.ok) {
-      if (isResultUnknown(answer)) this.#answerOrder.recordLostAnswer(choices);
+      if (isResultUnknown(answer)) this.#answerOrder.recordLostAnswer(stepsAndFilters);
       return answer;
     }
-    this.#answerOrder.recordAnsweredChoices(choices);
+    this.#answerOrder.recordReceivedAnswer(stepsAndFilters);
     // The client may have been open overnight. Then the other widgets still show yesterday's figures.
     this.markOutdatedOnNewDay(day, requestNumber);
     const data = answer.data ?? {};
@@ -233,24 +238,24 @@ export class DashboardUpdater {
     const loadedIds = new Set<number>();
     if (response.errorMessage) void dashboard.messages.alert("", response.errorMessage);
     runInAction(() => {
-      if (this.#answerOrder.recordIfNewest(request.requestNumber))
+      if (this.#answerOrder.recordAnswerIfNewest(request.requestNumber))
         this.#applyNewHandle(response, request);
       this.#applyFilters(response, request);
       for (const answer of response.widgets ?? []) {
         const widget = dashboard.widgets.find(({ id }) => id === answer.id);
-        if (!widget || isFilterWidget(answer)) continue;
+        if (!widget || isFilterSentAsWidget(answer)) continue;
         const content = this.#applyWidgetAnswer(widget, dashboard.decodeHostCodes(answer), request);
         if (content === "figures") loadedIds.add(widget.id);
       }
     });
-    this.markOutdatedBefore(this.#answerOrder.firstTrustedRequest);
+    this.markFiguresOutdatedBefore(this.#answerOrder.firstTrustedRequestNumber);
     dashboard.historyEntry.save();
     // First let the caller handle the answer, because this may add a step that the next requests must
     // contain.
     setTimeout(() => {
       if (dashboard.closed.aborted) return;
       dashboard.loadVisibleWidgets();
-      void dashboard.requests.reopenIfChanged();
+      void dashboard.requests.reopenDashboardIfChanged();
     });
     return loadedIds;
   }
@@ -262,7 +267,7 @@ export class DashboardUpdater {
   #applyNewHandle({ sid }: DashboardResponse, { sid: sentHandle }: SentRequest): void {
     const dashboard = this.#dashboard;
     if (!sid || sid === dashboard.sid || sid === sentHandle) return;
-    dashboard.clearSteps();
+    dashboard.clearWidgetParameters();
     dashboard.trail = trailWithoutChanges(dashboard.trail);
     dashboard.sid = sid;
   }
@@ -282,8 +287,8 @@ export class DashboardUpdater {
       before,
       this.#filterOrder.wasFirstWithCurrentFilters(requestNumber),
     );
-    void completeLongSelections(this.#app, dashboard);
-    this.#filterOrder.setFromAnswer(filters, sentFilters, requestNumber);
+    void loadLongSelections(this.#app, dashboard);
+    this.#filterOrder.setFiltersFromAnswer(filters, sentFilters, requestNumber);
   }
 
   /** Returns what the answer contains about the widget, even if the answer was too late and not applied. */
@@ -306,11 +311,11 @@ export class DashboardUpdater {
   }
 
   /** Replaces a widget whose type has changed. */
-  #replaceWidget(widget: Widget, successor: Widget): void {
+  #replaceWidget(oldWidget: Widget, newWidget: Widget): void {
     const { interaction, layout, widgets } = this.#dashboard;
-    interaction.handleRemovedWidget(widget);
-    this.#dashboard.widgets = widgets.with(widgets.indexOf(widget), successor);
-    layout.replaceWidget(widget, successor);
+    interaction.forgetRemovedWidget(oldWidget);
+    this.#dashboard.widgets = widgets.with(widgets.indexOf(oldWidget), newWidget);
+    layout.replaceWidget(oldWidget, newWidget);
   }
 }
 

@@ -89,7 +89,7 @@ test.each([
 ])("%s stops the loading of another page, and the dashboard stays as it is", async (_, giveUp) => {
   const { app, device, open, server } = await startDashboards();
   const sales = await open();
-  sales.layout.fillPage(widgetOf(sales, 4));
+  sales.layout.maximizeWidget(widgetOf(sales, 4));
   await waitForAnswers();
   const { hash } = device.page;
   server.delay("dashboard", 60_000);
@@ -152,7 +152,7 @@ test("expanded rows of a grid are restored when the user returns to the dashboar
 test("the visible widgets and the steps are restored when the user returns to a dashboard", async () => {
   const { app, device, open, prepare, updates } = await startDashboards();
   const first = await open();
-  first.parameters.addStep(4, { hostCode: "R-1" });
+  first.parameters.addDrillStep(4, { hostCode: "R-1" });
   prepare("update", { sid: "s1", widgets: [chart(2)] });
   const [slot] = slotsOf(first).slots;
   if (slot) slotsOf(first).showWidgetInSlot(slot, 1);
@@ -252,9 +252,9 @@ test.each([dashboard({ sid: "s9" }), { errorMessage: "Unknown sid" }])(
   async (answer) => {
     const { app, open, prepare, updates } = await startDashboards();
     const sales = await open();
-    sales.parameters.addStep(4, { hostCode: "R-1" });
+    sales.parameters.addDrillStep(4, { hostCode: "R-1" });
     sales.recordSave({ id: ID });
-    sales.parameters.addStep(4, { hostCode: "S-1" });
+    sales.parameters.addDrillStep(4, { hostCode: "S-1" });
     sales.saveToHistory();
     prepare("update", answer, dashboard({ sid: "s10" }));
     app.routes.openCurrentRoute();
@@ -346,7 +346,7 @@ test.each([true, false])(
     expect(seen()).toEqual(isPhone ? [2] : [2, 4]);
 
     const { current } = app.dashboards;
-    if (current) slotsOf(current).fillPage(widgetOf(current, 4));
+    if (current) slotsOf(current).maximizeWidget(widgetOf(current, 4));
     prepare("update", dashboard({ widgets }));
     await app.dashboards.showDashboard(link);
     expect(seen()).toEqual([4]);
@@ -403,7 +403,7 @@ test("if the server has forgotten an explored dashboard, it is created again ins
   prepare("spawn", dashboard(explored), anew);
   app.routes.go(`spawndashboard/${ID}/7`);
   await waitForAnswers();
-  app.dashboards.current?.parameters.addStep(4, { hostCode: "R-1" });
+  app.dashboards.current?.parameters.addDrillStep(4, { hostCode: "R-1" });
   app.dashboards.current?.saveToHistory();
   prepare("update", dashboard({ sid: "s2" }), anew);
   app.routes.openCurrentRoute();
@@ -429,7 +429,7 @@ test("if the server refuses an explored dashboard, it is created again from its 
 test("the user's steps are kept if the server is restarted and refuses its stored changes once", async () => {
   const { app, open, prepare, server } = await startDashboards();
   const sales = await open();
-  sales.parameters.addStep(4, { hostCode: "R-1" });
+  sales.parameters.addDrillStep(4, { hostCode: "R-1" });
   prepare("update", dashboard());
   await sales.update(widgetOf(sales, 4), {
     fields: { subAction: "applyGridSetup" },
@@ -562,7 +562,7 @@ test("the host codes of an explored widget are not decoded", async () => {
   const sales = await open(dashboard({ filterList }));
   sales.filters = [new Filter(filterList[0])];
   const [widget] = sales.widgets;
-  sales.parameters.addStep(1, { hostCode: "R-1" });
+  sales.parameters.addDrillStep(1, { hostCode: "R-1" });
   prepare("spawn", otherDashboard({ currentMode: "explore", filterList }));
   if (widget) await app.dashboards.exploreWidget(widget);
   await expect.poll(() => app.dashboards.current).not.toBe(sales);

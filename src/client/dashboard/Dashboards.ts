@@ -10,8 +10,8 @@ import { Dashboard } from "./Dashboard.ts";
 import { DashboardLoader } from "./DashboardLoader.ts";
 import {
   type DashboardReference,
+  encodeReferenceWithId,
   readReference,
-  writeReferenceById,
 } from "./DashboardReference.ts";
 import { type DashboardResponse, readDashboardAnswer } from "./DashboardResponse.ts";
 import {
@@ -70,7 +70,7 @@ export class Dashboards {
       historyState,
       options.exploreTarget ?? exploreTargetOf(parsedReference),
     );
-    const answer = await loader.load();
+    const answer = await loader.requestDashboard();
     if (!answer) return;
     const refusal = loader.findRefusalMessage(answer);
     if (refusal === undefined) {
@@ -85,7 +85,7 @@ export class Dashboards {
         loader.exploreTarget ? undefined : response.id,
         options,
       );
-      return this.#show(dashboard, response, loader.restoredState);
+      return this.#showLoadedDashboard(dashboard, response, loader.restoredState);
     }
     const isAnswered = answer.ok || isRefusal(answer);
     if (!isAnswered || loader.restoredState.sid === undefined)
@@ -130,8 +130,8 @@ export class Dashboards {
   }
 
   /** Call when the server has saved another name or layout for the dashboard with this id. */
-  markChangedAtServer(id: string): void {
-    this.#changedIds.add(id);
+  markChangedAtServer(dashboardId: string): void {
+    this.#changedIds.add(dashboardId);
   }
 
   showOfflineCopy(copy: DashboardResponse, initialState: InitialDashboardState): void {
@@ -155,21 +155,26 @@ export class Dashboards {
     // such as a copy that was saved.
     const isAboutOpened = fields.id === undefined || fields.id === openedId;
     const names = { id: openedId, sid: isAboutOpened ? sid : undefined };
-    const contextFields = isAboutWidgets ? this.#contextWithoutDashboard(names, fields) : names;
+    const contextFields = isAboutWidgets
+      ? this.#contextFieldsWithoutDashboard(names, fields)
+      : names;
     return this.#app.connection.requestData({ ...contextFields, ...fields }, options);
   }
 
-  #contextWithoutDashboard(names: RequestFields, fields: RequestFields): RequestFields {
+  #contextFieldsWithoutDashboard(
+    identifyingFields: RequestFields,
+    requestFields: RequestFields,
+  ): RequestFields {
     const { features, locations } = this.#app;
-    const choices = selectionsUnlessOverridden(fields, selectionFields([], features));
-    const none = {
-      identifyingFields: names,
+    const filterFields = selectionsUnlessOverridden(requestFields, selectionFields([], features));
+    const emptyContext = {
+      identifyingFields,
       parameters: [],
-      selections: choices,
+      filterFields,
       widgetStates: undefined,
       locations: locations.appliedLocations,
     };
-    return dashboardContextFields(this.#app, none);
+    return dashboardContextFields(this.#app, emptyContext);
   }
 
   /**
@@ -210,16 +215,21 @@ export class Dashboards {
     else if (addsHistoryEntry) routes.addHistoryEntry(`dashboards/${id ?? reference}`);
     // A path or name no longer works after the dashboard is moved or renamed, but its id does.
     else if (id && (parsedReference.path || parsedReference.dashboard))
-      routes.changeAddress(`dashboards/${writeReferenceById(parsedReference, id)}`);
+      routes.changeAddress(`dashboards/${encodeReferenceWithId(parsedReference, id)}`);
   }
 
-  #show(dashboard: Dashboard, response: DashboardResponse, restoredState: DashboardState): void {
+  #showLoadedDashboard(
+    dashboard: Dashboard,
+    response: DashboardResponse,
+    restoredState: DashboardState,
+  ): void {
     const { messages, texts, mainPage } = this.#app;
     mainPage.isOfflineMode = false;
     this.#replaceCurrent(dashboard);
     // The new explored dashboard already contains the steps. If requests sent them again, they would apply
     // twice.
-    if (dashboard.isExplored && response.sid !== restoredState.sid) dashboard.clearSteps();
+    if (dashboard.isExplored && response.sid !== restoredState.sid)
+      dashboard.clearWidgetParameters();
     dashboard.activate();
     if (response.errorMessage) void messages.alert("", response.errorMessage);
     else if (response.infoMessage) void messages.alert(texts.WARNING, response.infoMessage);
@@ -231,17 +241,18 @@ export class Dashboards {
     this.#app.pages.show("dashboardView");
   }
 
-  async #showFailure(failed: Answer<unknown>, message: string): Promise<void> {
+  async #showFailure(failedAnswer: Answer<unknown>, message: string): Promise<void> {
     // The message is empty if the user has cancelled, or if the session is being renewed.
     if (message === "") return;
     const { catalogue, messages, pages, routes, session, texts, user } = this.#app;
     // The dashboard may have been deleted. So update the list in which the user has tapped it.
     catalogue.userDashboards.isOutdated = true;
     const isTapped = !routes.isLoading;
-    if (isTapped && (failed.ok || isRefusal(failed))) void catalogue.refresh();
+    if (isTapped && (failedAnswer.ok || isRefusal(failedAnswer)))
+      void catalogue.reloadVisibleLists();
     pages.showLoadingError(message);
-    if (failed.ok) return void messages.alert("", message);
-    const isUnreadable = failed.reason === "server" && failed.data === null;
+    if (failedAnswer.ok) return void messages.alert("", message);
+    const isUnreadable = failedAnswer.reason === "server" && failedAnswer.data === null;
     const text = isUnreadable ? "Server Not Responding<br>" : message;
     const buttons = [{ id: "logout", text: texts.LOG_OUT }];
     const answer = await messages.alert(user.dataSetName, text, { buttons });

@@ -14,8 +14,8 @@ export class FilterOrder {
   readonly #sentFilters = new WeakMap<Filters, Filters>();
 
   /** Call when a request sends these filters. */
-  setCurrent(list: Filters, requestNumber: number): void {
-    if (list !== this.#current.list) this.#current = { list, since: requestNumber };
+  setCurrentFilters(filters: Filters, requestNumber: number): void {
+    if (filters !== this.#current.list) this.#current = { list: filters, since: requestNumber };
   }
 
   /** Whether the request with this number has sent the current filters, not earlier ones. */
@@ -32,20 +32,24 @@ export class FilterOrder {
    * Call when an answer contains the filters. `answerFilters` are new objects for the same filters as
    * `sentFilters`.
    */
-  setFromAnswer(answerFilters: Filters, sentFilters: Filters, requestNumber: number): void {
+  setFiltersFromAnswer(answerFilters: Filters, sentFilters: Filters, requestNumber: number): void {
     this.#sentFilters.set(answerFilters, this.#toSentFilters(sentFilters));
-    this.setCurrent(answerFilters, requestNumber);
+    this.setCurrentFilters(answerFilters, requestNumber);
   }
 
   /** Returns the newest filters that the server has not refused. */
-  filtersAfterRefusal(refused: Filters, before: Filters, current: Filters): Filters {
-    this.#previousFilters.set(refused, before);
-    return this.#findAccepted(current);
+  findFiltersAfterRefusal(
+    refusedFilters: Filters,
+    previousFilters: Filters,
+    currentFilters: Filters,
+  ): Filters {
+    this.#previousFilters.set(refusedFilters, previousFilters);
+    return this.#findAcceptedFilters(currentFilters);
   }
 
-  #findAccepted(current: Filters): Filters {
-    const before = this.#previousFilters.get(this.#toSentFilters(current));
-    return before ? this.#findAccepted(before) : current;
+  #findAcceptedFilters(filters: Filters): Filters {
+    const previousFilters = this.#previousFilters.get(this.#toSentFilters(filters));
+    return previousFilters ? this.#findAcceptedFilters(previousFilters) : filters;
   }
 
   #toSentFilters(filters: Filters): Filters {

@@ -27,7 +27,7 @@ export class HistoryEntry {
     this.#dashboard = dashboard;
   }
 
-  attachToHistory(): void {
+  attachToCurrentPosition(): void {
     this.#position = this.#app.routes.state.page;
     this.save();
   }
@@ -50,14 +50,14 @@ export class HistoryEntry {
     clearTimeout(this.#saveTimer);
     this.#saveTimer = undefined;
     const { routes } = this.#app;
-    const { closed, editor, interaction, saved, sid, serializedSteps, trail } = this.#dashboard;
+    const { closed, editor, interaction, saved, sid, serializedChanges, trail } = this.#dashboard;
     const { gridScrollPositions, newName, scrollTop } = this.#dashboard;
     if (closed.aborted || routes.state.page !== this.#position) return;
     if (this.#pendingRoute !== undefined) routes.changeAddress(this.#pendingRoute);
     this.#pendingRoute = undefined;
     const notes = interaction.knowledge.unsentDrafts;
     const state = {
-      ...serializedSteps,
+      ...serializedChanges,
       widgetState: editor.widgetStates,
       ...(sid !== undefined && { sid }),
       ...(trail.length > 0 && { trail }),

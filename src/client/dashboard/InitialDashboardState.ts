@@ -13,7 +13,7 @@ export interface InitialDashboardState {
   readonly identifyingFields: RequestFields;
   readonly parameters: readonly WidgetParameter[];
   /** The selected filters, in the format of requests. */
-  readonly selections?: RequestFields | undefined;
+  readonly filterFields?: RequestFields | undefined;
   /** How each widget looks, such as its mode. If undefined, the server decides. */
   readonly widgetStates?: readonly WidgetState[] | undefined;
   /** The requests that lead to the dashboard, if its id is not enough. */

@@ -77,7 +77,7 @@ export class WidgetLoader {
     if (isOffline) return;
     const visible = new Set([
       ...layout.visibleWidgets,
-      ...interaction.selectedDates.widgetsOnOpenPage,
+      ...interaction.selectedDates.widgetsInOpenComparison,
     ]);
     // Only reset the failures of hidden widgets, so that they are requested when they come back into view.
     // Otherwise, each answer about another widget would repeat the failed requests.
@@ -87,8 +87,10 @@ export class WidgetLoader {
   }
 
   /** Call when a widget no longer fills the page. Until then, the server has calculated no other widget. */
-  async loadOtherWidgets(restored: Widget): Promise<void> {
-    const others = this.#dashboard.layout.visibleWidgets.filter((widget) => widget !== restored);
+  async loadWidgetsExcept(restoredWidget: Widget): Promise<void> {
+    const others = this.#dashboard.layout.visibleWidgets.filter(
+      (widget) => widget !== restoredWidget,
+    );
     if (others.length === 0) return;
     const widgetIds = JSON.stringify(others.map(({ id }) => id));
     await this.#loadWidgets(others, { isSingleLayout: false, widgetIds });
@@ -111,7 +113,7 @@ export class WidgetLoader {
    * Call when the user wants to load a failed widget again. If this works, loads all other failed widgets,
    * too.
    */
-  async load(widget: Widget): Promise<void> {
+  async reloadFailedWidget(widget: Widget): Promise<void> {
     if (this.#states.get(widget) === "loading") return;
     await this.#loadWidgets([widget]);
     if (!this.#states.has(widget)) this.retryFailedWidgets();
@@ -133,14 +135,14 @@ export class WidgetLoader {
   async #loadWidgets(widgets: readonly Widget[], fields?: RequestFields): Promise<void> {
     const missing = await this.#requestWidgets(widgets, fields);
     const stillMissing = await Promise.all(missing.map((widget) => this.#requestWidgets([widget])));
-    for (const widget of stillMissing.flat()) this.#handleMissingData(widget);
+    for (const widget of stillMissing.flat()) this.#markDataMissing(widget);
   }
 
   /**
    * Call when the server has no data for a widget. If the widget still shows old figures, they are replaced
    * by a message, so that users don't take them for current ones.
    */
-  #handleMissingData(widget: Widget): void {
+  #markDataMissing(widget: Widget): void {
     const hasOldFigures = !widgetTypeOf(widget).showsNoFigures && viewOf(widget) !== "overview";
     if (hasOldFigures)
       this.#markNotLoaded(widget, { failure: this.#dashboard.texts.NO_DATA_AVAILABLE });
@@ -158,7 +160,7 @@ export class WidgetLoader {
       this.#requestWaitingWidgets(requested, fields),
     );
     if (!answer) return [];
-    if (answer.ok) return this.#handleAnswer(widgets, answer);
+    if (answer.ok) return this.#updateLoadStates(widgets, answer);
     if (isRejectedByBusyServer(answer) && pauses.length > 0)
       return this.#retryLater(widgets, fields, pauses);
     // If the server can't calculate one of the widgets in time, the whole request fails. So request each
@@ -214,7 +216,7 @@ export class WidgetLoader {
    * Returns the widgets that the answer lacks, because some servers load only one widget per request (strict:
    * `requestsTooManyWidgets`).
    */
-  #handleAnswer(
+  #updateLoadStates(
     widgets: readonly Widget[],
     { loadedIds, isCurrentFor }: UpdateResult,
   ): readonly Widget[] {
@@ -224,7 +226,7 @@ export class WidgetLoader {
     for (const widget of widgets) {
       if (!isCurrentFor(widget.id)) this.#markNotLoaded(widget, "outdated");
       else if (loadedIds.has(widget.id)) this.markLoaded(widget);
-      else if (!missing.includes(widget)) this.#handleMissingData(widget);
+      else if (!missing.includes(widget)) this.#markDataMissing(widget);
     }
     this.loadVisibleWidgets();
     return missing;

@@ -40,7 +40,7 @@ export function applyAnswerFilters(
 ): void {
   const { features, isOffline, texts } = dashboard;
   // The filter sets in a copy may be outdated, or belong to another user.
-  if (!isOffline) app.filters.savedSets.replaceList(response.userFilterSets);
+  if (!isOffline) app.filters.savedSets.updateListFrom(response.userFilterSets);
   const filters = readFilters(response, features.hasFeature("privateCollections"), texts, sent);
   if (!filters) return;
   dashboard.filters = filters;

@@ -60,7 +60,7 @@ async function sendChange(
     skipFilters,
   } = update;
   const { parameters: values = {} } = update;
-  const { selections: selectionsBefore } = dashboard;
+  const { filterFields: selectionsBefore } = dashboard;
   const begin = (change: ParameterChange) => widget && parameters.beginChange(widget.id, change);
   // Must come before `removeReplacedChoices`, which then also removes steps from the new `parameters` if they
   // have set the same filters.
@@ -68,7 +68,7 @@ async function sendChange(
   const removedChoices = removeReplacedChoices(dashboard, update);
   const stepChange = begin({ downLevel });
   dashboard.filters = filters;
-  const requestNumber = updater.announceChange();
+  const requestNumber = updater.markNextRequestAsChange();
   const oneTimeChange = begin({ parameters: oneTimeParameters });
   const request = updater.requestUpdate(
     { widgetId: widget?.id, ...(skipFilters && emptySelectionFields(features)), ...fields },
@@ -89,8 +89,8 @@ async function sendChange(
   const affectsAllWidgets =
     update.filters ||
     widget?.kind === "button" ||
-    !compareStructural(dashboard.selections, selectionsBefore);
-  if (affectsAllWidgets) updater.markOutdatedBefore(requestNumber);
+    !compareStructural(dashboard.filterFields, selectionsBefore);
+  if (affectsAllWidgets) updater.markFiguresOutdatedBefore(requestNumber);
   const changed = widget ? listAffectedWidgets(dashboard, widget, update) : [];
   for (const each of changed) if (isMissingInAnswer(each, answer)) dashboard.markOutdated(each);
   return answer;

@@ -38,7 +38,7 @@ export function createLayout(
       ? findInitialFilling(layout, widgets, firstWidgetId)
       : undefined;
   const filling = layout.widgets.find(({ id }) => id === state?.id) ?? first;
-  if (filling) layout.fillPage(filling);
+  if (filling) layout.maximizeWidget(filling);
   return layout;
 }
 
@@ -124,7 +124,7 @@ export function widgetStatesOf(
     const mode = parameters.getWidgetParameter(widget.id, "mode") ?? shownMode;
     return {
       id: widget.id,
-      ...layout.stateOf(widget),
+      ...layout.layoutStateOf(widget),
       ...(widgetContent && { isContentExpanded: widgetContent.isPinned === true }),
       ...(mode && { mode }),
     };

@@ -50,7 +50,7 @@ test("a widget in a tab can fill the page, and still does so when the user retur
   const { app, device, open, prepare } = await startDashboards();
   const sales = await open(freeGrid());
   prepare("update", answer(5));
-  sales.layout.fillPage(widgetOf(sales, 5));
+  sales.layout.maximizeWidget(widgetOf(sales, 5));
   await waitForAnswers();
   expect(idsOf(sales.layout.fillingWidgets)).toEqual([2, 5]);
   expect(idsOf(sales.layout.visibleWidgets)).toEqual([5]);
@@ -109,7 +109,7 @@ test("the same widgets can be arranged in another layout without loading them ag
   expect(sales.title).toBe("Slots");
   expect(idsOf(sales.layout.visibleWidgets)).toEqual([1, 4]);
   expect(before.widgets).toContain(sales.layout.visibleWidgets[0]);
-  sales.layout.fillPage(widgetOf(sales, 4));
+  sales.layout.maximizeWidget(widgetOf(sales, 4));
   expect(sales.widgetStates).toContainEqual(expect.objectContaining({ id: 4, isMaximized: true }));
   expect(updates()).toEqual([]);
 });
@@ -134,7 +134,7 @@ test("the back button first restores an enlarged widget, and then leaves the das
   const { app, device, open, prepare } = await startDashboards();
   const sales = await open(freeGrid());
   prepare("update", answer(1, 3));
-  sales.layout.fillPage(widgetOf(sales, 1));
+  sales.layout.maximizeWidget(widgetOf(sales, 1));
   device.page.back();
   await waitForAnswers();
   expect([app.dashboards.current, idsOf(sales.layout.fillingWidgets)]).toEqual([sales, []]);

@@ -6,11 +6,11 @@ import type { Dashboard } from "./Dashboard.ts";
 import {
   type DashboardReference,
   identifyingFieldsOf,
-  referenceToFields,
+  referenceToRequestFields,
 } from "./DashboardReference.ts";
 import {
   type DashboardState,
-  decodeParameters,
+  decodeWidgetParameters,
   isIdentifiedByHandleOnly,
 } from "./DashboardState.ts";
 import { dashboardContextFields } from "./requestFields.ts";
@@ -50,7 +50,7 @@ export function openRequestFields(
   reference: DashboardReference,
   exploreTarget?: ExploreTarget,
 ): RequestFields {
-  const named = referenceToFields(reference);
+  const named = referenceToRequestFields(reference);
   return {
     resource: "dashboard",
     // If the request describes how the widgets look, servers expect "update".
@@ -59,7 +59,7 @@ export function openRequestFields(
     ...dashboardContextFields(app, {
       identifyingFields: { sid: findExploreSource(app, reference, exploreTarget)?.sid, ...named },
       parameters: exploreTarget?.parameters ?? [],
-      selections: initialSelections(app, named, exploreTarget),
+      filterFields: initialSelections(app, named, exploreTarget),
       widgetStates: undefined,
       locations: app.locations.appliedLocations,
     }),
@@ -103,7 +103,7 @@ export function restoreRequestFields(
   state: DashboardState,
 ): RequestFields {
   const { dbParams = {}, sid, widgetState = [] } = state;
-  const { widgets, ...selections } = dbParams;
+  const { widgets, ...filterFields } = dbParams;
   // The link may also contain filters. They are left out here, because the user may have changed them since.
   const names = identifyingFieldsOf(reference);
   return {
@@ -116,8 +116,8 @@ export function restoreRequestFields(
         sid === undefined
           ? { ...names, useGlobalFilterSet: false }
           : { ...(!isIdentifiedByHandleOnly(state) && names), sid },
-      parameters: decodeParameters(widgets),
-      selections,
+      parameters: decodeWidgetParameters(widgets),
+      filterFields,
       widgetStates: widgetState,
       locations: app.locations.appliedLocations,
     }),

@@ -3,7 +3,7 @@ import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../sample-server/SampleServer.ts";
 import type { ListPicker } from "../../shared/ui/choices/ListPicker.ts";
 import { FilterPanel } from "../filters/FilterPanel.ts";
-import { describeBreadcrumb } from "../interaction/path/breadcrumb.ts";
+import { listBreadcrumbItems } from "../interaction/path/breadcrumb.ts";
 import { readTooltipData } from "../interaction/widget/tooltipData.ts";
 import { DateDialog } from "../widget-dialogs/dates/DateDialog.ts";
 import { ButtonWidget } from "../widgets/button/ButtonWidget.ts";
@@ -96,15 +96,15 @@ test.each(DATE_CHANGES)("%s replaces the dates of a single widget", async (_, ch
   const begin = () => readTooltipData(widget.tooltipData)?.dateRanges?.[0]?.startDate;
   const dialog = new DateDialog(app, dashboard, widget);
   await waitForAnswers();
-  dialog.currentSetup?.menu.thisRange?.preset.open();
-  const picker = dialog.panel.page as ListPicker;
+  dialog.currentSetup?.editor.currentRange?.preset.open();
+  const picker = dialog.panel.currentPage as ListPicker;
   const yesterday = picker.options.find(({ text }) => text === "Yesterday");
-  if (yesterday) picker.choose(yesterday);
+  if (yesterday) picker.selectOption(yesterday);
   await waitForAnswers();
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect(begin()).toContain("2026-12-19");
   await choose(dashboard);
-  await dashboard.load(widget);
+  await dashboard.reloadFailedWidget(widget);
   const later = begin();
   expect(later).not.toContain("2026-12-19");
   app.dashboards.exploreWidget(widget);
@@ -122,7 +122,7 @@ test("at an older server, the dates of a button replace those of a single widget
   await dashboard.update(widget, { parameters: { thisDateRange: MARCH } });
   expect(begin()).toContain("2026-03-01");
   await new ButtonWidget(widgetOf(dashboard, 3), dashboard).performButtonAction();
-  await dashboard.load(widget);
+  await dashboard.reloadFailedWidget(widget);
   expect(begin()).toContain("2026-11-21");
   await dashboard.update(widget, { parameters: { thisDateRange: MARCH } });
   expect(begin()).toContain("2026-03-01");
@@ -174,13 +174,13 @@ test("a widget keeps its own dates when the dates for all widgets are removed", 
 });
 
 const chooseBenelux = ({ editors }: FilterPanel) =>
-  editors[0]?.picker.handleTap({ hostCode: "R-2", name: "Benelux" });
+  editors[0]?.picker.openOrToggleMember({ hostCode: "R-2", name: "Benelux" });
 
 test.each<[string, (panel: FilterPanel) => void, string, boolean]>([
   ["in the panel", chooseBenelux, "Region: Benelux", true],
   [
     "by a saved set",
-    ({ savedSetsTab }) => savedSetsTab.selectOrClear(savedSetsTab.list[0]),
+    ({ savedSetsTab }) => savedSetsTab.selectOrClear(savedSetsTab.savedSets[0]),
     "Region: Benelux",
     true,
   ],
@@ -191,15 +191,15 @@ test.each<[string, (panel: FilterPanel) => void, string, boolean]>([
   server.setFeatures({ privateCollections });
   const { dashboard } = await openSample("Sales Overview", { dataSet: DATA_SET.strict, server });
   const apply = async () => {
-    dashboard.interaction.openFilters();
+    dashboard.interaction.openFilterPanel();
     const filters = dashboard.interaction.findOpenCard(FilterPanel);
     if (!filters) throw new Error("The panel did not open.");
     choose(filters);
-    await filters.panel.apply();
+    await filters.panel.applyAndClose();
     await waitForAnswers();
   };
   const widget = widgetOf(dashboard, 1);
-  const path = () => describeBreadcrumb(widget, dashboard);
+  const path = () => listBreadcrumbItems(widget, dashboard);
   await apply();
   expect([path()[0]?.text, dashboard.filterSummary]).toEqual(["Benelux", summary]);
   const remove = path()[0]?.commands.find(({ id }) => id === "remove");

@@ -1,6 +1,6 @@
 import { isObject } from "../../shared/core/json.ts";
 import { isSameFilter } from "../interaction/search/SearchPurpose.ts";
-import { couldHaveSetFilter, isButtonStepForFilter } from "../widgets/button/buttonSteps.ts";
+import { couldButtonHaveSetFilter, isStepThatSetFilter } from "../widgets/button/buttonSteps.ts";
 import type { Filter } from "../widgets/Filter.ts";
 import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
 import type { DownLevel, PendingChange } from "../widgets/WidgetParameters.ts";
@@ -36,13 +36,13 @@ export function removeReplacedChoices(
   const isReplaced = (id: number, step: DownLevel) =>
     step.dateSetup === undefined
       ? changed.some(
-          (filter) => isButtonStepForFilter(filter, id, step) || isFilterStep(filter, step),
+          (filter) => isStepThatSetFilter(filter, id, step) || isFilterStep(filter, step),
         )
       : hasDates;
   // A button may have set the filter before the dashboard was saved or shared. The client doesn't know this
   // step, so the server must clear all saved steps of the button.
   const buttonsWithSavedSteps = widgets.filter((widget) =>
-    changed.some((filter) => couldHaveSetFilter(widget, filter)),
+    changed.some((filter) => couldButtonHaveSetFilter(widget, filter)),
   );
   const removedParameters = {
     ...((hasDates || isDateButtonPressed) && NO_DATES),

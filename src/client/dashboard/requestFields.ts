@@ -5,7 +5,7 @@ import { serializeLocations } from "../location/Locations.ts";
 import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import type { Dashboard } from "./Dashboard.ts";
 import type { WidgetState } from "./DashboardResponse.ts";
-import { encodeParameters } from "./DashboardState.ts";
+import { encodeWidgetParameters } from "./DashboardState.ts";
 
 /**
  * What each request about a dashboard must contain, because the server stores almost nothing between
@@ -17,7 +17,7 @@ export interface DashboardContext {
   /** The user's changes to the widgets. */
   readonly parameters: readonly WidgetParameter[];
   /** The selected filters, in the format of requests. */
-  readonly selections: RequestFields;
+  readonly filterFields: RequestFields;
   /** How each widget looks, such as its mode. If undefined, the server decides. */
   readonly widgetStates: readonly WidgetState[] | undefined;
   /** The selected locations. The figures are limited to them. */
@@ -33,7 +33,7 @@ const ACTIONS_WITH_STATES = ["open", "update", "share"];
  */
 export function dashboardContextFields(
   { features, user }: App,
-  { identifyingFields, parameters, selections, widgetStates, locations }: DashboardContext,
+  { identifyingFields, parameters, filterFields, widgetStates, locations }: DashboardContext,
 ): RequestFields {
   return {
     requestSingleLayout: user.layoutMode === LAYOUT_MODE.SINGLE,
@@ -41,8 +41,8 @@ export function dashboardContextFields(
     skipFlags: JSON.stringify(["FirstByMenu", "SecondByMenu"]),
     useKeyDim: features.hasFeature("globalFilterSets"),
     lazyLoadWidgets: true,
-    ...selections,
-    widgets: encodeParameters(parameters),
+    ...filterFields,
+    widgets: encodeWidgetParameters(parameters),
     locationSelections: serializeLocations(locations),
     ...(widgetStates && widgetStateFields(widgetStates)),
     ...identifyingFields,
@@ -50,12 +50,12 @@ export function dashboardContextFields(
 }
 
 /** Adds the current state of the open dashboard to a request, such as its filters, but not its ids. */
-export function addContextFields(
+export function addDashboardContext(
   app: App,
   dashboard: Dashboard,
   fields: RequestFields,
 ): RequestFields {
-  const { editor, layout, parameters, selections, widgetStates } = dashboard;
+  const { editor, layout, parameters, filterFields, widgetStates } = dashboard;
   const visible = layout.visibleWidgets.map(({ id }) => id);
   const hasWidgetIds = Boolean(fields.widgetId || fields.widgetIds) || visible.length === 0;
   const { isSingleLayout } = fields;
@@ -63,13 +63,13 @@ export function addContextFields(
     ...dashboardContextFields(app, {
       identifyingFields: {},
       parameters: parameters.toList(),
-      selections: selectionsUnlessOverridden(fields, selections),
+      filterFields: selectionsUnlessOverridden(fields, filterFields),
       widgetStates: ACTIONS_WITH_STATES.includes(String(fields.action)) ? widgetStates : undefined,
       locations: app.locations.appliedLocations,
     }),
     ...(isSingleLayout !== undefined && { requestSingleLayout: isSingleLayout }),
     ...(!hasWidgetIds && { widgetIds: JSON.stringify(visible) }),
-    ...editor.draftFields,
+    ...editor.draftRequestFields,
     ...fields,
   };
 }

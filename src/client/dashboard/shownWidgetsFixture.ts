@@ -3,7 +3,7 @@ import type { App } from "../app/App.ts";
 import { ChartContent } from "../chart-widgets/ChartContent.ts";
 import { chartKinds } from "../chart-widgets/preparation/chartKinds.ts";
 import { GridContent } from "../grid-widgets/GridContent.ts";
-import { describeBreadcrumb } from "../interaction/path/breadcrumb.ts";
+import { listBreadcrumbItems } from "../interaction/path/breadcrumb.ts";
 import { readTooltipData } from "../interaction/widget/tooltipData.ts";
 import { viewOf } from "../widgets/viewOf.ts";
 import type { Widget } from "../widgets/Widget.ts";
@@ -16,7 +16,8 @@ const measure = (text: string) => 6 * text.length;
 export async function readShownWidgets({ dashboards }: App) {
   const dashboard = dashboards.current;
   if (!dashboard) throw new Error("There is no open dashboard.");
-  for (const widget of dashboard.widgets) if (!widget.isLoaded) await dashboard.load(widget);
+  for (const widget of dashboard.widgets)
+    if (!widget.isLoaded) await dashboard.reloadFailedWidget(widget);
   await waitForAnswers();
   const { filterSummary, isOffline, title, widgets } = dashboard;
   const shown = widgets.map((widget) => readShownWidget(dashboard, widget));
@@ -37,10 +38,10 @@ export async function readShownFigures(app: App) {
       if (typeof shown.view === "string") return shown.title;
       const widget = present[index];
       if (!("shapes" in shown && widget)) return shown;
-      const { figures, kind } = contentOf?.(widget, ChartContent) ?? {};
+      const { figuresByPosition, kind } = contentOf?.(widget, ChartContent) ?? {};
       // A pie chart draws the tapped slice in another way.
       const shapes = kind === chartKinds.mix ? undefined : shown.shapes;
-      return { ...shown, shapes, figures };
+      return { ...shown, shapes, figures: figuresByPosition };
     }),
   };
 }
@@ -50,7 +51,7 @@ function readShownWidget(dashboard: Dashboard, widget: Widget) {
   // After a failure, a message replaces the old figures.
   const hasFailed = typeof dashboard.loadStateOf(widget) === "object";
   const view = hasFailed ? "failure" : viewOf(widget);
-  const path = describeBreadcrumb(widget, dashboard).map(({ text }) => text);
+  const path = listBreadcrumbItems(widget, dashboard).map(({ text }) => text);
   const dates = readTooltipData(tooltipData)?.dateRanges;
   const frame = { title, message, path, dates, view };
   if (typeof view === "string") return frame;
@@ -61,8 +62,8 @@ function readShownWidget(dashboard: Dashboard, widget: Widget) {
 function readShownChart(dashboard: Dashboard, widget: Widget) {
   const chart = dashboard.contentOf(widget, ChartContent);
   chart.resize(600, 400);
-  const { drawing, legend } = chart;
-  return { legend, shapes: drawing && composeChart({ ...drawing, measure }).shapes };
+  const { drawingInput, legend } = chart;
+  return { legend, shapes: drawingInput && composeChart({ ...drawingInput, measure }).shapes };
 }
 
 function readShownGrid(dashboard: Dashboard, widget: Widget) {

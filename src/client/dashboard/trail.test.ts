@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Dashboard } from "./Dashboard.ts";
-import { encodeParameters } from "./DashboardState.ts";
+import { encodeWidgetParameters } from "./DashboardState.ts";
 import { markTrailSaved, requestsToRestoreState, type Trail } from "./trail.ts";
 
 const steps = (...codes: string[]) => [
@@ -12,7 +12,7 @@ const serverChange = (...codes: string[]) => ({
 });
 const OPENED = { fields: { action: "open", id: "opened" }, steps: [] };
 const EXPLORED = { fields: { action: "spawn", id: "opened", widgetId: 1 }, steps: [] };
-const SAVED = { widgets: encodeParameters(steps("A")) };
+const SAVED = { widgets: encodeWidgetParameters(steps("A")) };
 
 /** The user has taken the steps "A" and "B". The saved dashboard contains only "A". */
 test.each<[string, Trail, id: string | undefined, asked: readonly string[]]>([

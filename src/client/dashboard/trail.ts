@@ -82,7 +82,7 @@ export function markTrailSaved(trail: Trail): Trail {
  */
 export function trailSinceSaved({ description: { id }, saved, trail }: Dashboard): Trail {
   if (!saved) return trail;
-  return trailOfChanges(
+  return createTrailForChanges(
     { id },
     unsavedChangesIn(trail, (steps) => withoutSavedSteps(saved, steps)),
   );
@@ -92,8 +92,8 @@ export function trailSinceSaved({ description: { id }, saved, trail }: Dashboard
  * Returns a trail that opens the dashboard with these fields and repeats the changes. Without changes, it is
  * empty.
  */
-export function trailOfChanges(names: RequestFields, changes: Trail): Trail {
-  return changes.length > 0 ? [openRequestFor(names), ...changes] : [];
+export function createTrailForChanges(identifyingFields: RequestFields, changes: Trail): Trail {
+  return changes.length > 0 ? [openRequestFor(identifyingFields), ...changes] : [];
 }
 
 /**
@@ -168,6 +168,6 @@ function exploreRequestFor(id: string | undefined, exploreTarget?: ExploreTarget
 }
 
 /** The request lacks the selected filters, because `replayTrail` adds the current ones. */
-function openRequestFor(names: RequestFields): TrailRequest {
-  return { fields: { action: "open", ...names, useGlobalFilterSet: false }, steps: [] };
+function openRequestFor(identifyingFields: RequestFields): TrailRequest {
+  return { fields: { action: "open", ...identifyingFields, useGlobalFilterSet: false }, steps: [] };
 }

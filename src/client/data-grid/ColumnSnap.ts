@@ -35,7 +35,7 @@ export class ColumnSnap {
   }
 
   /** Call when the grid has stopped scrolling. Does nothing while a finger still touches it. */
-  snap(): void {
+  snapToColumn(): void {
     const scroller = this.#scroller;
     if (!scroller || this.#isTouched) return;
     const isMoved =

@@ -23,8 +23,10 @@ export class GridGestures {
     this.#panes = panes;
   }
 
-  readonly handlePointerDown = (event: Parameters<LongPress["start"]>[0] & TargetedEvent): void => {
-    this.longPress.start(event, this.#createLongPressHandler(event));
+  readonly handlePointerDown = (
+    event: Parameters<LongPress["startWaiting"]>[0] & TargetedEvent,
+  ): void => {
+    this.longPress.startWaiting(event, this.#createLongPressHandler(event));
   };
 
   readonly handleContextMenu = (event: MenuEvent): void => {

@@ -9,7 +9,7 @@ import type { GridPanes, PaneName } from "./GridPanes.ts";
 export class GridKeys implements KeyboardGrid {
   readonly #grid: GridModel;
   readonly #panes: GridPanes;
-  /** The `focusRow` or `focusColumn` to which the cursor was last moved. */
+  /** The `focusedRow` or `focusedColumn` to which the cursor was last moved. */
   #lastFocused: unknown;
 
   constructor(grid: GridModel, panes: GridPanes) {
@@ -41,8 +41,8 @@ export class GridKeys implements KeyboardGrid {
     if (found) this.#grid.onRowLongPress(found.row);
   }
 
-  reveal(place: CellPosition): void {
-    const { mainRow, mainColumn } = this.#toMainPosition(place);
+  reveal(position: CellPosition): void {
+    const { mainRow, mainColumn } = this.#toMainPosition(position);
     this.#panes.cells.reveal(mainRow, this.#grid.layout.main.columns[mainColumn]);
   }
 
@@ -51,21 +51,21 @@ export class GridKeys implements KeyboardGrid {
    * Otherwise, the next arrow key would scroll back to the previous cell.
    */
   moveCursorToFocusedMember(cursor: GridCursor): void {
-    const { focusRow, focusColumn, layout } = this.#grid;
-    const found = focusRow ?? focusColumn;
+    const { focusedRow, focusedColumn, layout } = this.#grid;
+    const found = focusedRow ?? focusedColumn;
     if (found === this.#lastFocused) return;
     this.#lastFocused = found;
-    const row = focusRow ? layout.rows.main.indexOf(focusRow) : -1;
-    const column = layout.main.columns.findIndex(({ dataIndex }) => dataIndex === focusColumn);
+    const row = focusedRow ? layout.rows.main.indexOf(focusedRow) : -1;
+    const column = layout.main.columns.findIndex(({ dataIndex }) => dataIndex === focusedColumn);
     if (row >= 0) cursor.moveToVisibleCell({ row: row + this.#rowsBeforeMain, column: 0 });
     if (column >= 0)
       cursor.moveToVisibleCell({ row: 1, column: column + this.#leadColumns.length });
   }
 
-  elementAt(place: CellPosition): Element | undefined {
+  elementAt(position: CellPosition): Element | undefined {
     const { rowHeaders } = this.#grid.layout;
-    const { row, column } = place;
-    const { mainRow, mainColumn } = this.#toMainPosition(place);
+    const { row, column } = position;
+    const { mainRow, mainColumn } = this.#toMainPosition(position);
     if (row === 0) return this.#findHeader("column", this.columnIds[column] ?? "");
     if (mainRow >= 0 && mainColumn >= 0) return this.#findCell("main", mainRow, mainColumn);
     if (rowHeaders) {

@@ -15,7 +15,7 @@ export interface GridModel {
    * The grid as the server has sent it, which must be a new object after each answer. The grid then scrolls
    * to `focusedRow` or, without one, to where the user left this list.
    */
-  readonly answer: unknown;
+  readonly serverGrid: unknown;
   readonly gridData: Pick<GridData, "columns" | "byName" | "sortInfo">;
   readonly layout: DataGridLayout;
   readonly sortInfo: SortInfo | undefined;
@@ -27,26 +27,26 @@ export interface GridModel {
      * Whether the user has selected rows. If not, only `focusedRow` is selected, and the grid scrolls to it
      * after each answer.
      */
-    readonly isByUser: boolean;
+    readonly isMadeByUser: boolean;
     /** Must be a new function whenever the selection changes. Otherwise, the grid isn't redrawn. */
-    readonly isShownSelected: (row: GridRow) => boolean;
+    readonly looksSelected: (row: GridRow) => boolean;
   };
-  readonly focusRow: GridRow | undefined;
+  readonly focusedRow: GridRow | undefined;
   /** The `dataIndex` of the column that the server has focused, for example after a search. */
-  readonly focusColumn: string | undefined;
+  readonly focusedColumn: string | undefined;
   readonly scrollPositions: SavedScrollPositions;
 
   /** The visible size of the grid. Nothing is drawn before the first call of `resize`. */
   readonly containerSize: Size;
   resize(size: Size): void;
   /** Widens each column by this number of pixels, which can come from a server's style sheet. */
-  widenColumns(extraWidth: number): void;
+  setExtraColumnWidth(extraWidth: number): void;
 
   /**
    * Fires an event for the row that the server has focused. Called when the grid shows a new answer of the
    * server.
    */
-  reportFocusedRow(): void;
+  fireFocusedRowEvent(): void;
   onHeaderTap(id: string, anchor: Anchor, isRowHeader: boolean): void;
   onRowTap(row: GridRow, anchor: Anchor, arrow?: "plus" | "minus"): void;
   /** Returns whether the long press had an effect. */

@@ -65,7 +65,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   #scrolledByScript: { readonly element: Element; readonly position: ScrollPosition } | undefined;
   /** The `scrollLeft` to restore when all rows are collapsed, and the names stay at the left edge again. */
   #savedScrollLeft = 0;
-  #shown: Pick<GridModel, "answer" | "gridData" | "layout"> | undefined;
+  #shown: Pick<GridModel, "serverGrid" | "gridData" | "layout"> | undefined;
 
   constructor(grid: GridModel, id: string) {
     this.#grid = grid;
@@ -74,10 +74,10 @@ export class GridPanes implements ScrolledGrid<PaneName> {
 
   /** Observes the size and the scroll position of the element until the returned function is called. */
   attach(scroller: HTMLElement): () => void {
-    this.#grid.widenColumns(this.widthOffsetElement.current?.offsetWidth ?? 0);
+    this.#grid.setExtraColumnWidth(this.widthOffsetElement.current?.offsetWidth ?? 0);
     const end = this.cells.attach(scroller);
     const detached = new AbortController();
-    this.#columnSnap.attach(scroller, () => this.cells.drawInView(), detached.signal);
+    this.#columnSnap.attach(scroller, () => this.cells.drawVisibleCells(), detached.signal);
     return () => {
       this.#saveScrollPosition();
       end();
@@ -90,10 +90,10 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   }
 
   createTables(): PaneTables {
-    const { layout, selection, focusColumn, isSummary, supportsRowExpansion } = this.#grid;
+    const { layout, selection, focusedColumn, isSummary, supportsRowExpansion } = this.#grid;
     const surroundings = {
       canExpand: supportsRowExpansion,
-      isShownSelected: selection.isShownSelected,
+      looksSelected: selection.looksSelected,
       isSummary,
     };
     const { rows, main, locked, pinnedColumns, rowHeaders } = layout;
@@ -105,8 +105,8 @@ export class GridPanes implements ScrolledGrid<PaneName> {
         const look = hasShortenedNames
           ? { ...fullLook, ...splitForTruncation(fullLook.text) }
           : fullLook;
-        const isFocused = dataIndex === focusColumn;
-        if (!isFocused && !(look.style && selection.isShownSelected(row))) return look;
+        const isFocused = dataIndex === focusedColumn;
+        if (!isFocused && !(look.style && selection.looksSelected(row))) return look;
         // Leave out the server's text colours, which may be hard to read on the background of selected cells.
         const className = isFocused ? `col-selected ${look.className}` : look.className;
         return { ...look, className, style: "" };
@@ -131,16 +131,16 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   show(tables: PaneTables): void {
     // The panes are only on the page when the size of the grid is known.
     if (!this.elements.main.current) return;
-    const { answer, gridData, layout } = this.#grid;
-    if (!this.#shown || this.#shown.answer !== answer) this.#scrollToStartPosition();
-    this.#shown = { answer, gridData, layout };
+    const { serverGrid, gridData, layout } = this.#grid;
+    if (!this.#shown || this.#shown.serverGrid !== serverGrid) this.#scrollToStartPosition();
+    this.#shown = { serverGrid, gridData, layout };
     this.#keepNamesInView(tables.locked !== undefined);
     const contentOf = (name: PaneName) => {
       const { current: element } = this.elements[name];
       const table = tables[name];
       return element && table ? { element, table } : undefined;
     };
-    this.cells.show({
+    this.cells.drawPanes({
       main: contentOf("main"),
       locked: contentOf("locked"),
       pinned: contentOf("pinned"),
@@ -174,25 +174,25 @@ export class GridPanes implements ScrolledGrid<PaneName> {
       this.#scrolledByScript = { element: partner, position: { scrollLeft, scrollTop } };
       partner.scrollTo(scrollLeft, scrollTop);
     }
-    this.cells.drawInView();
+    this.cells.drawVisibleCells();
   };
 
   /** Called once for each new answer of the server. */
   #scrollToStartPosition(): void {
-    const { focusColumn, focusRow, gridData, layout, scrollPositions, selection } = this.#grid;
+    const { focusedColumn, focusedRow, gridData, layout, scrollPositions, selection } = this.#grid;
     const isSortOrderNew = this.#shown && this.#hasNewSortOrder(this.#shown.gridData);
     const { scrollLeft } = this.cells.position;
     const previous = this.#shown && { columns: this.#shown.layout.main.columns, scrollLeft };
     this.#savedScrollLeft = 0;
     this.#saveScrollPosition();
     if (isSortOrderNew) scrollPositions.clear();
-    else scrollPositions.clearLaterLists(layout);
+    else scrollPositions.clearListsOpenedAfter(layout);
     const saved = scrollPositions.find(layout);
     const hasGoneOn = saved?.hasGoneOn === true;
     // Don't scroll to the focused member if the user has already scrolled away from it, or has only requested
     // more rows.
-    const ignoresFocus = this.#shown ? selection.isByUser : hasGoneOn;
-    const isFocusShown = (focusColumn ?? focusRow) !== undefined && !ignoresFocus;
+    const ignoresFocus = this.#shown ? selection.isMadeByUser : hasGoneOn;
+    const isFocusShown = (focusedColumn ?? focusedRow) !== undefined && !ignoresFocus;
     this.cells.scrollTo(findStartPosition(isFocusShown ? this.#grid : { layout }, saved, previous));
     if (isSortOrderNew) {
       // The new rows may have longer names, which push the sorted column out of view. Scroll to it.
@@ -200,7 +200,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
       this.cells.scrollToCell(-1, layout.main.columns.find(isSorted));
     }
     scrollPositions.startPosition = hasGoneOn && !isFocusShown ? undefined : this.cells.position;
-    this.#grid.reportFocusedRow();
+    this.#grid.fireFocusedRowEvent();
   }
 
   #saveScrollPosition(): void {
@@ -225,10 +225,10 @@ export class GridPanes implements ScrolledGrid<PaneName> {
         top: headerHeight,
       });
     }
-    this.#columnSnap.snap();
+    this.#columnSnap.snapToColumn();
     const headers = [...(this.rowHeaders.current?.children ?? [])];
     const setCellOrder = (name: PaneName, lead: PaneName) =>
-      this.cells.ariaOrder.setRowsAndCells(this.cells.getPane(name), (row) => [
+      this.cells.ariaOrder.setRowAndCellOrder(this.cells.getPane(name), (row) => [
         ...headers.filter((_, index) => {
           const header = rowHeaders?.headers[index];
           return header?.row === row && !header.isGroup;
@@ -255,7 +255,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
       this.cells.ariaOrder.hideUndrawnHeaders(pinnedTitles, isDrawnIn("pinned"));
     }
     const groups = this.cells.element?.querySelectorAll(".grid-header-cell[role=gridcell]");
-    this.cells.ariaOrder.setHeaderGroups(header, [...(groups ?? [])]);
+    this.cells.ariaOrder.appendHeaderGroups(header, [...(groups ?? [])]);
   }
 
   calculateViewports({

@@ -22,18 +22,18 @@ class PlainGrid implements GridModel {
   readonly supportsRowExpansion = false;
   readonly isSummary = isSummaryRow;
   readonly sortInfo = undefined;
-  readonly focusRow = undefined;
-  readonly focusColumn = undefined;
+  readonly focusedRow = undefined;
+  readonly focusedColumn = undefined;
   readonly selection: RowSelection;
   readonly scrollPositions = new SavedScrollPositions();
   readonly taps: unknown[] = [];
-  answer: readonly GridRow[];
+  serverGrid: readonly GridRow[];
   /** The header above the names. */
   memberHeader = "The member";
   containerSize: Size = { width: 0, height: 0 };
 
   constructor(given: readonly GridRow[]) {
-    this.answer = given;
+    this.serverGrid = given;
     observeFields(this);
     this.selection = new RowSelection(this);
   }
@@ -43,7 +43,7 @@ class PlainGrid implements GridModel {
       { dataIndex: "member", text: this.memberHeader },
       { dataIndex: "sales", text: "The sales" },
     ];
-    return readGridData({ columns, records: this.answer });
+    return readGridData({ columns, records: this.serverGrid });
   }
 
   get layout(): DataGridLayout {
@@ -58,8 +58,8 @@ class PlainGrid implements GridModel {
     this.containerSize = size;
   }
 
-  widenColumns(): void {}
-  reportFocusedRow(): void {}
+  setExtraColumnWidth(): void {}
+  fireFocusedRowEvent(): void {}
 
   onHeaderTap(id: string): void {
     this.taps.push(id);
@@ -93,11 +93,11 @@ test("a grid without a widget shows its rows, and reports taps and selected rows
     .poll(() => document.querySelector("[role=row][aria-selected]")?.ariaRowIndex)
     .toBe("3");
   await userEvent.keyboard("{ArrowDown}{ContextMenu}");
-  expect(grid.selection.current.keys.size).toBe(2);
+  expect(grid.selection.selectedKeys.keys.size).toBe(2);
   // Screen readers and switch devices also send this event for a long press.
   await userEvent.click(page.getByText("Ghent"), { button: "right" });
-  expect(grid.selection.current.keys.size).toBe(3);
-  grid.answer = [{ member: "Metz", hostcode: "3", sales: "56" }];
+  expect(grid.selection.selectedKeys.keys.size).toBe(3);
+  grid.serverGrid = [{ member: "Metz", hostcode: "3", sales: "56" }];
   await expect.element(page.getByText("56")).toBeVisible();
   await expect.element(page.getByText("Ghent")).not.toBeInTheDocument();
 });

@@ -88,7 +88,7 @@ export class SavedScrollPositions {
    * Forgets the positions in lists that were opened from this one. When the user opens another member's list
    * there, it must start at the top.
    */
-  clearLaterLists(layout: DataGridLayout): void {
+  clearListsOpenedAfter(layout: DataGridLayout): void {
     const lists = this.#listKeys;
     const place = lists.indexOf(this.#getListKey(layout));
     if (place < 0) return;

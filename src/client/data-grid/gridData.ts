@@ -108,8 +108,10 @@ export function readExpandedRows(data: JsonObject): ExpandedRows {
 }
 
 /** Returns the columns themselves, without their groups. */
-export function listLeaves(headers: readonly HeaderNode[]): readonly HeaderDescriptor[] {
-  return headers.flatMap(({ header, children }) => (children ? listLeaves(children) : [header]));
+export function listLeafHeaders(headers: readonly HeaderNode[]): readonly HeaderDescriptor[] {
+  return headers.flatMap(({ header, children }) =>
+    children ? listLeafHeaders(children) : [header],
+  );
 }
 
 export function readGridData(data: JsonObject): GridData {

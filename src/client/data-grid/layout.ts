@@ -6,7 +6,7 @@ import {
 } from "./columns/arrangeColumns.ts";
 import { arrangeRowHeaders, type RowHeaderTable } from "./columns/arrangeRowHeaders.ts";
 import { type ColumnSize, type MeasureText, measureGroupHeader } from "./columns/columnWidths.ts";
-import { type GridData, type GridRow, type HeaderNode, listLeaves } from "./gridData.ts";
+import { type GridData, type GridRow, type HeaderNode, listLeafHeaders } from "./gridData.ts";
 import { alignRowsWithHeaders } from "./rows/alignRowsWithHeaders.ts";
 import { type GridRows, readHiddenSummaries, type SummarySettings } from "./rows/listRows.ts";
 import { ROW_HEIGHT } from "./sizes.ts";
@@ -152,7 +152,7 @@ function shortenNames(
   maxShare: number,
 ): ReadonlyMap<string, ColumnSize> {
   const { width = 0, hasIcons = false } = columnSizes.get("member") ?? {};
-  const [first] = listLeaves(figures);
+  const [first] = listLeafHeaders(figures);
   const besideFigure = containerSize.width - (columnSizes.get(first?.dataIndex ?? "")?.width ?? 0);
   const minWidth = containerSize.width * MIN_NAMES_SHARE;
   const maxWidth = Math.floor(
@@ -168,7 +168,7 @@ function shortenNames(
 }
 
 function splitNamesAndFigures(headers: readonly HeaderNode[]) {
-  const names = listLeaves(headers).map(({ dataIndex = "" }) => dataIndex);
+  const names = listLeafHeaders(headers).map(({ dataIndex = "" }) => dataIndex);
   const others = new Set(names.filter((name) => name !== "member"));
   return [removeColumns(headers, others), removeColumns(headers, new Set(["member"]))] as const;
 }

@@ -39,8 +39,8 @@ test.each([
 });
 
 test("a focused column is scrolled to the edge of the names", () => {
-  const start = (focusColumn: string) =>
-    findStartPosition({ layout: layoutOf("abcd"), focusColumn }, undefined).scrollLeft;
+  const start = (focusedColumn: string) =>
+    findStartPosition({ layout: layoutOf("abcd"), focusedColumn }, undefined).scrollLeft;
   expect([start("a"), start("c")]).toEqual([0, 250]);
 });
 

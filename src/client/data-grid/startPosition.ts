@@ -10,8 +10,8 @@ interface FocusedLayout {
    * The row that the server has focused, for example after a search. Some grids have a focused column
    * instead.
    */
-  readonly focusRow?: GridRow | undefined;
-  readonly focusColumn?: string | undefined;
+  readonly focusedRow?: GridRow | undefined;
+  readonly focusedColumn?: string | undefined;
 }
 
 /** The columns before the server's new answer, and how far they were scrolled. */
@@ -25,16 +25,16 @@ interface PreviousColumns {
  * the user left this list.
  */
 export function findStartPosition(
-  { layout, focusRow, focusColumn }: FocusedLayout,
+  { layout, focusedRow, focusedColumn }: FocusedLayout,
   saved: ScrollPosition | undefined,
   previous?: PreviousColumns,
 ): ScrollPosition {
-  const column = layout.main.columns.find(({ dataIndex }) => dataIndex === focusColumn);
+  const column = layout.main.columns.find(({ dataIndex }) => dataIndex === focusedColumn);
   const showsSameMembers = previous && !showsOtherMembers(layout, previous);
   const sideways = showsSameMembers
     ? keepColumnInPlace(layout, previous)
     : (saved?.scrollLeft ?? 0);
-  const row = focusRow && layout.rows.main.indexOf(focusRow);
+  const row = focusedRow && layout.rows.main.indexOf(focusedRow);
   return {
     scrollLeft: column ? findScrollLeftOf(column, layout) : sideways,
     scrollTop: row !== undefined ? row * ROW_HEIGHT : column ? 0 : (saved?.scrollTop ?? 0),

@@ -14,7 +14,7 @@ const LEAVING_TIMEOUT_MS = 15_000;
  * If a sign-in takes longer than this, the user must have closed the client. What was stored for the sign-in
  * is then deleted.
  */
-const MAX_VISIT_MS = 86_400_000;
+const MAX_SIGN_IN_MS = 86_400_000;
 /**
  * The key in `sessionStorage` under which each window has a name of its own. With that name, `signed-in.html`
  * sends its address to the client: through a broadcast channel or, if the identity service has replaced the
@@ -26,9 +26,9 @@ const SIGN_IN_NAME = "orvane-signed-in";
  * An installed client can't communicate with a second window: iPhones don't open one, and Android may suspend
  * the client behind it. Therefore, the service replaces the client's own page there.
  */
-export function openSignInWindow(text: string): SignInWindow | undefined {
+export function openSignInWindow(loadingText: string): SignInWindow | undefined {
   const isInstalled = matchMedia("(display-mode: standalone)").matches;
-  return isInstalled ? replacePageForSignIn() : openPopup(text);
+  return isInstalled ? replacePageForSignIn() : openPopup(loadingText);
 }
 
 function openPopup(text: string): SignInWindow | undefined {
@@ -105,7 +105,7 @@ function addReturnEntry(): object {
 
 export function consumeStoredReturnAddress(): string | undefined {
   try {
-    deleteAbandonedNotes();
+    deleteAbandonedSignIns();
     const name = readWindowName();
     if (!name) return undefined;
     const { returned } = toObject(parseJson(localStorage.getItem(name) ?? ""));
@@ -122,11 +122,11 @@ export function consumeStoredReturnAddress(): string | undefined {
  * Deletes what is stored for sign-ins that were never finished. This may include texts that the user was
  * writing.
  */
-function deleteAbandonedNotes(): void {
+function deleteAbandonedSignIns(): void {
   for (const [name, note] of Object.entries(localStorage)) {
     if (!name.startsWith(`${SIGN_IN_NAME} `)) continue;
     const { time } = toObject(parseJson(note));
-    if (!(Date.now() - Number(time) < MAX_VISIT_MS)) localStorage.removeItem(name);
+    if (!(Date.now() - Number(time) < MAX_SIGN_IN_MS)) localStorage.removeItem(name);
   }
 }
 

@@ -61,10 +61,10 @@ export class FilterEditor implements PanelPage {
     this.filter = filter;
     this.isNew = isNew;
     this.picker = new MemberPicker(() => texts, {
-      title: (collection && filter.displayText) || this.plainTitle,
+      title: (collection && filter.displayText) || this.titleWithoutMarkup,
       loadMembers: this.#createMemberLoader(),
       selected: collection ? undefined : initialSelectionOf(filter, texts),
-      isSelectedPartial:
+      isSelectionPartial:
         collection !== undefined || (isMemberFilter && !hasOldFormat && !filter.knowsAll),
       missingSelectedCount: Math.max(0, (filter.memberCount ?? 0) - filter.chosenMembers.length),
       selectedLabelFormat: texts.IDS_ST_SELECTED_LINE,
@@ -76,7 +76,7 @@ export class FilterEditor implements PanelPage {
       isReadOnly: this.isReadOnly || collection !== undefined,
       canChangeExclusion: !this.isReadOnly,
       isSingleChoice: !isMemberFilter,
-      canClear: hasOldFormat && isMemberFilter,
+      canClearSelection: hasOldFormat && isMemberFilter,
     });
     this.picker.header.canSearch =
       isMemberFilter && !this.isReadOnly && features.hasFeature("filterMemberSearch");
@@ -89,7 +89,7 @@ export class FilterEditor implements PanelPage {
     return widgetLinkingSourceWidgetTitle || name || title;
   }
 
-  get plainTitle(): string {
+  get titleWithoutMarkup(): string {
     return this.title.replace("<em>", "").replace("</em>", "");
   }
 
@@ -173,7 +173,7 @@ export class FilterEditor implements PanelPage {
    * Whether a tap opens the page with the members. Dynamic collections have no such page, because the server
    * determines their members again each time.
    */
-  get canOpenPage(): boolean {
+  get canOpenMembersPage(): boolean {
     const { collection, isDynamic, isDateFilter, isMemberFilter, isPriceFilter } = this.filter;
     const hasPage = isMemberFilter || collection || isDateFilter || isPriceFilter;
     const isReadOnly = collection ? this.#context.isReadOnly : this.isReadOnly;
@@ -201,7 +201,7 @@ export class FilterEditor implements PanelPage {
   /**
    * Whether the list of filters has a button to remove this one. There is none while members are selected.
    */
-  get canRemoveFromList(): boolean {
+  get hasRemoveButton(): boolean {
     return this.isRemovable && !this.#hasSelectedMembers;
   }
 
@@ -244,7 +244,7 @@ export class FilterEditor implements PanelPage {
    * Returns `filter`, which is the latest state from the server, with the user's changes. The list is empty
    * if the user has removed the filter.
    */
-  applyChangesTo(filter: Filter): readonly Filter[] {
+  editedVersionOf(filter: Filter): readonly Filter[] {
     if (this.isRemoved) return [];
     if (filter.collection) {
       const isExcluded = this.isExcluded && !this.#isSavedAsExcluding;
@@ -277,7 +277,7 @@ export class FilterEditor implements PanelPage {
     // doesn't.
     const isExclusionUnknown = this.isNew && filter.collection !== undefined;
     const sendAndDetectExclusion = isExclusionUnknown
-      ? withExclusionListener(sendRequest, () => this.#showSavedExclusion())
+      ? withExclusionListener(sendRequest, () => this.#markMembersAsExcluded())
       : sendRequest;
     return createPagedLoader(sendAndDetectExclusion, filter, findOwner);
   }
@@ -286,7 +286,7 @@ export class FilterEditor implements PanelPage {
    * Shows that the collection excludes its members. Only the first answer counts, because the user may have
    * changed the setting by the next one.
    */
-  #showSavedExclusion(): void {
+  #markMembersAsExcluded(): void {
     if (this.#isSavedAsExcluding) return;
     this.#isSavedAsExcluding = true;
     this.setExcluded(true);

@@ -34,7 +34,7 @@ async function start(response = {}, options = {}, context: FilterContext = {}) {
   const current = await started.open(dashboard({ ...list, ...response }));
   started.server.forgetRequests();
   const openPanel = (of = context) => {
-    current.interaction.openFilters(of);
+    current.interaction.openFilterPanel(of);
     const panel = current.interaction.findOpenCard(FilterPanel);
     if (!panel) throw new Error("The panel did not open.");
     const find = (name: string) => {
@@ -54,7 +54,7 @@ async function start(response = {}, options = {}, context: FilterContext = {}) {
 }
 
 function choose(choice: FilterEditor, ...names: string[]) {
-  for (const member of pick(...names)) choice.picker.handleTap(member);
+  for (const member of pick(...names)) choice.picker.openOrToggleMember(member);
 }
 
 test.each(["standard", "strict"] as const)(
@@ -64,7 +64,7 @@ test.each(["standard", "strict"] as const)(
       dataSet: DATA_SET[dataSet],
     });
     const openStores = () => {
-      dashboard.interaction.openFilters();
+      dashboard.interaction.openFilterPanel();
       const filters = dashboard.interaction.findOpenCard(FilterPanel);
       const stores = filters?.editors.find(({ title }) => title === "Store");
       if (!filters || !stores) throw new Error("There are no stores.");
@@ -76,13 +76,13 @@ test.each(["standard", "strict"] as const)(
     const { members } = first.stores.picker.list;
     const [early, listed, ...others] = members;
     if (!early || !listed) throw new Error("There are no members.");
-    for (const member of [listed, ...others]) first.stores.picker.handleTap(member);
-    await first.panel.apply();
+    for (const member of [listed, ...others]) first.stores.picker.openOrToggleMember(member);
+    await first.panel.applyAndClose();
 
     server.delay("dashboard/getKeyDimMembers", 20);
     const second = openStores();
-    for (const member of [early, listed]) second.stores.picker.handleTap(member);
-    await second.panel.apply();
+    for (const member of [early, listed]) second.stores.picker.openOrToggleMember(member);
+    await second.panel.applyAndClose();
     server.delay("dashboard/getKeyDimMembers", 0);
     const third = openStores();
     await waitForAnswers();
@@ -96,13 +96,13 @@ test.each(["standard", "strict", "older"] as const)(
   "the search for members follows its settings, and members stay selected after it (%s server)",
   async (dataSet) => {
     const { dashboard } = await openSample("Sales Overview", { dataSet: DATA_SET[dataSet] });
-    dashboard.interaction.openFilters();
+    dashboard.interaction.openFilterPanel();
     const filters = dashboard.interaction.findOpenCard(FilterPanel);
     const stores = filters?.editors.find(({ title }) => title === "Store");
     if (!stores) throw new Error("There are no stores.");
     filters?.openFilter(stores);
     await waitForAnswers();
-    const { header, list, selection, handleTap } = stores.picker;
+    const { header, list, selection, openOrToggleMember } = stores.picker;
     const search = async (text: string, settings = {}) => {
       header.setSearchSettings({ ...header.searchSettings, ...settings });
       if (!header.isFieldOpen) header.openOrSubmitSearch();
@@ -112,14 +112,14 @@ test.each(["standard", "strict", "older"] as const)(
       return list.members.map(({ name }) => name);
     };
     expect(await search("BERL")).toEqual(["Berlin"]);
-    for (const member of list.members) handleTap(member);
+    for (const member of list.members) openOrToggleMember(member);
     expect(await search("BERL", { caseSensitive: true })).toEqual([]);
     expect(await search("B", { searchType: "start" })).toEqual(["Berlin", "Bremen", "Bordeaux"]);
     expect(await search("S-11", { viewBy: "1" })).toEqual(["Berlin"]);
     header.clearSearch();
     await waitForAnswers();
     expect(list.members.length).toBeGreaterThan(20);
-    await filters?.panel.apply();
+    await filters?.panel.applyAndClose();
     expect(selection.members.map(({ name }) => name)).toEqual(["Berlin"]);
   },
 );
@@ -146,7 +146,7 @@ test('"Apply" sends the selected members of all filters with their names in one 
   panel.showPreviousPage();
   expect(find("Store").pillTexts).toEqual(["Antwerp", "Ghent"]);
   prepare("update", { ...answered, filterList: [{ ...region, displayText: "Region: North" }] });
-  await panel.apply();
+  await panel.applyAndClose();
   expect(updates()).toHaveLength(1);
   expect(updates()[0]).toMatchObject({ subAction: "applyFilters" });
   expect(updates()[0]).not.toHaveProperty("widgetId");
@@ -166,7 +166,7 @@ test("the summary below the title shows new members only when the new figures ha
   server.delay("dashboard/update", 100);
   const chosen = { ...store, members: members("Ghent"), displayText: "Store: Ghent" };
   prepare("update", { ...answered, filterList: [chosen] });
-  const applying = panel.apply();
+  const applying = panel.applyAndClose();
   await expect.poll(updates).toHaveLength(1);
   expect(current.filterSummary).toBe("");
   await applying;
@@ -182,7 +182,7 @@ test('opening a filter deselects members that no longer exist, and "Apply" sends
   panel.showPreviousPage();
   expect([find("Region").pillTexts, panel.isChanged]).toEqual([[], true]);
   prepare("update", answered);
-  await panel.apply();
+  await panel.applyAndClose();
   expect(sent()[0].dimension["1 1"]).toEqual([]);
 });
 
@@ -191,15 +191,15 @@ test('a tap beside the panel applies the changes, and "Cancel" discards them', a
   const cancelled = openPanel();
   cancelled.find("Region").clearSelection();
   cancelled.find("Region").removeFromDashboard();
-  expect(cancelled.filters.groups[0]?.editors).toHaveLength(2);
-  cancelled.panel.cancel();
+  expect(cancelled.filters.filterGroups[0]?.editors).toHaveLength(2);
+  cancelled.panel.cancelPage();
   const { filters, panel, find } = openPanel();
-  expect([panel.isChanged, filters.groups[0]?.editors.length]).toEqual([false, 3]);
+  expect([panel.isChanged, filters.filterGroups[0]?.editors.length]).toEqual([false, 3]);
   expect(find("Region").pillTexts).toEqual(["North"]);
   filters.openFilter(find("Dates"));
   await waitForAnswers();
   expect(find("Dates").picker.list.members.map(({ name }) => name)).toEqual(["Month", "Year"]);
-  find("Dates").picker.handleTap({ hostCode: "Month", name: "Month" });
+  find("Dates").picker.openOrToggleMember({ hostCode: "Month", name: "Month" });
   prepare("update", answered);
   await panel.dismiss();
   expect(sent().map(({ date }) => date)).toEqual(["Month"]);
@@ -211,8 +211,8 @@ test("without the permission to clear a filter, the user can still select member
     filterList: [{ ...region, permissions: { edit: false, remove: true } }],
   });
   const { find } = openPanel();
-  const { canClearSelection, canOpenPage, canRemoveFromList, isRemovable } = find("Region");
-  expect([canOpenPage, canClearSelection, canRemoveFromList, isRemovable]).toEqual([
+  const { canClearSelection, canOpenMembersPage, hasRemoveButton, isRemovable } = find("Region");
+  expect([canOpenMembersPage, canClearSelection, hasRemoveButton, isRemovable]).toEqual([
     true,
     false,
     false,
@@ -232,9 +232,9 @@ test("the applied dates are listed as an option, even if the server no longer of
   const { filters, find, panel } = openPanel();
   filters.openFilter(find("Dates"));
   await waitForAnswers();
-  const { list, handleTap } = find("Dates").picker;
+  const { list, openOrToggleMember } = find("Dates").picker;
   expect(list.members.map(({ name }) => name)).toEqual(["Own dates", "Month", "Year"]);
-  for (const member of list.members.slice(0, 2).reverse()) handleTap(member);
+  for (const member of list.members.slice(0, 2).reverse()) openOrToggleMember(member);
   expect([find("Dates").pillTexts, panel.isChanged]).toEqual([["Own dates"], false]);
 });
 
@@ -248,7 +248,7 @@ test('"Apply" also sends selected members that only the filter\'s own page has l
   expect(panel.isChanged).toBe(false);
   choose(find("Region"), "South");
   prepare("update", answered);
-  await panel.apply();
+  await panel.applyAndClose();
   expect(sent()[0].dimension["1 1"]).toEqual(members("North", "South", "West"));
 });
 
@@ -271,7 +271,7 @@ test("after a refused change, the panel keeps the new selection, but other reque
   const { panel, find } = openPanel();
   find("Region").clearSelection();
   prepare("update", { errorMessage: "Too much" }, answered);
-  await panel.apply();
+  await panel.applyAndClose();
   expect(app.messages.box?.message).toBe("Too much");
   expect([panel.isOpen, find("Region").pillTexts]).toEqual([true, []]);
   await current.update(undefined);
@@ -281,10 +281,10 @@ test("after a refused change, the panel keeps the new selection, but other reque
 test("a host code that looks like base64 is unchanged after the server has sent it back", async () => {
   const { prepare, openPanel, sent, current } = await start();
   const { panel, find } = openPanel();
-  find("Store").picker.handleTap({ hostCode: "S045", name: "Ghent" });
+  find("Store").picker.openOrToggleMember({ hostCode: "S045", name: "Ghent" });
   const chosen = [{ name: "Ghent", value: "S045" }];
   prepare("update", { ...answered, filterList: [region, { ...store, members: chosen }] }, answered);
-  await panel.apply();
+  await panel.applyAndClose();
   await current.update(undefined);
   expect(sent().map(({ dimension }) => dimension["2 1"])).toEqual([chosen, chosen]);
 });
@@ -296,7 +296,7 @@ test("applying a filter keeps a change of another filter that arrived while the 
   prepare("update", { ...answered, filterList: [{ ...region, members: members("South") }, store] });
   await current.update(undefined);
   prepare("update", answered);
-  await panel.apply();
+  await panel.applyAndClose();
   expect(sent()[1].dimension).toEqual({ "1 1": members("South"), "2 1": members("Ghent") });
 });
 
@@ -307,7 +307,7 @@ test("unlisted selected members are counted, and if they can't be loaded, nothin
   expect(find("Region").picker.selectedLabel).toContain("40");
   choose(find("Region"), "South");
   server.fail("dashboard/getKeyDimMembers", { status: 500, body: { errorMessage: "Not now" } });
-  await panel.apply();
+  await panel.applyAndClose();
   expect([panel.isOpen, app.messages.box?.message]).toEqual([true, "Not now"]);
   expect(updates()).toEqual([]);
 });
@@ -316,9 +316,9 @@ test("excluded members and the removal of a filter are applied together", async 
   const { prepare, openPanel, sent } = await start();
   const { panel, filters, find } = openPanel();
   expect(
-    [find("Region"), find("Store")].map(({ canClearSelection, canRemoveFromList }) => [
+    [find("Region"), find("Store")].map(({ canClearSelection, hasRemoveButton }) => [
       canClearSelection,
-      canRemoveFromList,
+      hasRemoveButton,
     ]),
   ).toEqual([
     [true, false],
@@ -331,7 +331,7 @@ test("excluded members and the removal of a filter are applied together", async 
   filters.openFilter(find("Store"));
   filters.removeOpenFilter(find("Store"));
   prepare("update", answered);
-  await panel.apply();
+  await panel.applyAndClose();
   expect(sent()[0]).toMatchObject({ isExcluded: { "1 1": true } });
   expect(sent()[0].dimension).toEqual({ "1 1": members("North") });
 });
@@ -361,9 +361,9 @@ test.each<[string, FilterContext, string[], object]>([
   const [opened] = current.widgets;
   const { filters, panel } = openPanel({ ...context, ...(opened && { widget: opened }) });
   expect(filters.editors.map(({ title }) => title)).toEqual(titles);
-  filters.editors[0]?.picker.handleTap({ hostCode: "x-1", name: "x" });
+  filters.editors[0]?.picker.openOrToggleMember({ hostCode: "x-1", name: "x" });
   prepare("update", answered);
-  await panel.apply();
+  await panel.applyAndClose();
   const [entry] = JSON.parse(decodeURIComponent(updates()[0]?.widgets ?? ""));
   // The step replaces all filters of the widget, so it must contain the others, too.
   const dimension = { "5 1": [], "7 1": [], "8 1": members("y"), ...changed };
@@ -383,15 +383,15 @@ test.each([
     const { dashboard, server } = await openSample("Several Dates", { dataSet: DATA_SET[dataSet] });
     const widget = () => widgetOf(dashboard, 1);
     const choose = async (dateSetupId: string, title: string, first: number, end: number) => {
-      dashboard.interaction.openFilters({ widget: widget(), dateSetupId });
+      dashboard.interaction.openFilterPanel({ widget: widget(), dateSetupId });
       const filters = dashboard.interaction.findOpenCard(FilterPanel);
       const choice = filters?.editors.find((each) => each.title === title);
       if (!filters || !choice) throw new Error(`There is no ${title}.`);
       filters.openFilter(choice);
       await waitForAnswers();
       for (const member of choice.picker.list.members.slice(first, end))
-        choice.picker.handleTap(member);
-      await filters.panel.apply();
+        choice.picker.openOrToggleMember(member);
+      await filters.panel.applyAndClose();
     };
     await choose("1", "Store", 0, count);
     await choose("2", "Store", count - 1, count + 1);
@@ -441,13 +441,13 @@ test("removing a collection from one date setup keeps it in the others", async (
   const { find, panel } = openPanel({ dateSetupId: "d2", ...(widget && { widget }) });
   find("Ports").removeFromDashboard();
   prepare("update", answered);
-  await panel.apply();
+  await panel.applyAndClose();
   const [entry] = JSON.parse(decodeURIComponent(updates()[0]?.widgets ?? ""));
   expect(entry.downLevels[0].widgetFilters.dimension).toEqual({ collection_1_1_45_d1: [] });
 });
 
 test.each<[string, (filters: FilterPanel) => unknown]>([
-  ["a step of the widget", ({ panel }) => panel.apply()],
+  ["a step of the widget", ({ panel }) => panel.applyAndClose()],
   ["a lock", ({ editors, locks }) => editors[0] && locks?.toggleLock(editors[0].filter)],
   [
     "a saved set",
@@ -465,7 +465,7 @@ test.each<[string, (filters: FilterPanel) => unknown]>([
     const { current, openPanel, prepare, server } = await start({ widgets: [widget] });
     const [opened] = current.widgets;
     const { filters } = openPanel(keeper.includes("widget") && opened ? { widget: opened } : {});
-    filters.editors[1]?.picker.handleTap({ hostCode: "x-1", name: "x" });
+    filters.editors[1]?.picker.openOrToggleMember({ hostCode: "x-1", name: "x" });
     const records = members("North", "South");
     prepare("getKeyDimMembers", { selectedMembers: { records } }, { selectedMembers: { records } });
     prepare("update", answered);
@@ -485,9 +485,9 @@ test("a new collection contains all selected members, even if the filter's page 
   prepare("getKeyDimMembers", { selectedMembers: { records: members("North", "South") } });
   prepare("retrieveCollectionTree", { children });
   await filters.collections.openSavePageForFilter(find("Region"));
-  if (!(panel.page instanceof SaveCollection)) throw new Error("Nobody asks for a name.");
-  panel.page.setCollectionName("Mine");
-  await panel.page.save();
+  if (!(panel.currentPage instanceof SaveCollection)) throw new Error("Nobody asks for a name.");
+  panel.currentPage.setCollectionName("Mine");
+  await panel.currentPage.save();
   const [kept] = server.requestsFor("collections/addCollection");
   expect(JSON.parse(kept?.fields.collectionParams ?? "").selections).toEqual([
     { description: "North", hostCode: "North-1" },
@@ -539,15 +539,15 @@ test("filters that the server sends only as widgets can be changed and applied",
   server.changeDataSet(DATA_SET.older, { isStrict: true });
   const options = { dataSet: DATA_SET.older, server };
   const { dashboard: opened } = await openSample("Sales Overview", options);
-  opened.interaction.openFilters();
+  opened.interaction.openFilterPanel();
   const filters = opened.interaction.findOpenCard(FilterPanel);
   expect(filters?.editors.map(({ title }) => title).slice(0, 3)).toEqual([
     "Region",
     "Store",
     "Department",
   ]);
-  filters?.editors[0]?.picker.handleTap({ name: "France", hostCode: "R-5" });
-  await filters?.panel.apply();
+  filters?.editors[0]?.picker.openOrToggleMember({ name: "France", hostCode: "R-5" });
+  await filters?.panel.applyAndClose();
   expect([opened.filterSummary, server.refusals]).toEqual(["France", []]);
 });
 
@@ -577,14 +577,14 @@ test("for older servers, the list has a row for all members, and requests contai
     .map(({ fields }) => fields.pageSize);
   expect([sizes, picker.list.members.length]).toEqual([["1000", "104"], 3]);
 
-  picker.handleTap({ hostCode: "N", name: "North" });
+  picker.openOrToggleMember({ hostCode: "N", name: "North" });
   expect(picker.selectedLabel).toBe("Selected (All)");
   prepare("update", answered, answered);
-  await panel.apply();
+  await panel.applyAndClose();
   const again = openPanel();
   expect(again.find("Region").pillTexts).toEqual([]);
   choose(again.find("Region"), "b");
-  await again.panel.apply();
+  await again.panel.applyAndClose();
   const codes = sent().map(({ dimension }) => Object.values(dimension)[0]);
   expect(codes).toEqual([["*****ALL MEMBERS*****"], ["b-1"]]);
 });
@@ -596,7 +596,7 @@ test("applying filters updates the browser's history only once, because thousand
   const replace = vi.spyOn(device.page, "replace");
   const filterList = [region, { ...store, members: members("Ghent") }];
   prepare("update", { ...answered, filterList });
-  await panel.apply();
+  await panel.applyAndClose();
   await waitForAnswers();
   expect(replace).toHaveBeenCalledTimes(1);
 });

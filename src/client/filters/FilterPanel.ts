@@ -25,7 +25,7 @@ import {
   areFiltersReadOnly,
   isDashboardFilter,
   isWidgetFilter,
-  writeSelections,
+  selectionsToJson,
 } from "./selections.ts";
 
 /** Defines which filters the panel shows. By default, these are the filters of the whole dashboard. */
@@ -139,7 +139,7 @@ export class FilterPanel implements PanelPage {
     return hasFilters && this.tab === "available" && !this.isReadOnly;
   }
 
-  get groups(): readonly FilterGroup[] {
+  get filterGroups(): readonly FilterGroup[] {
     const shown = this.editors.filter(({ isRemoved }) => !isRemoved);
     const names = [...new Set(shown.map(({ filter }) => filter.group))].sort();
     return names.map((name) => ({
@@ -157,7 +157,7 @@ export class FilterPanel implements PanelPage {
 
   openFilter(editor: FilterEditor): void {
     editor.resetAndLoadMembers();
-    this.panel.show(editor);
+    this.panel.openPage(editor);
   }
 
   removeOpenFilter(editor: FilterEditor): void {
@@ -201,7 +201,7 @@ export class FilterPanel implements PanelPage {
     if (collectionsToInclude.length === 0) return this.#applyChanges();
     const { mask, texts } = this.#app;
     const applied = this.#applyChanges().then(
-      (isDone) => isDone && this.#includeMembers(collectionsToInclude),
+      (isDone) => isDone && this.#requestMemberInclusion(collectionsToInclude),
     );
     return mask.showUntil(applied, texts.LOADING);
   }
@@ -210,7 +210,7 @@ export class FilterPanel implements PanelPage {
    * Sends a second request for new collections that were saved as excluding their members, although the user
    * wants to include them. Servers ignore this setting in the request that adds the collection.
    */
-  async #includeMembers(collections: readonly Filter[]): Promise<boolean> {
+  async #requestMemberInclusion(collections: readonly Filter[]): Promise<boolean> {
     if (this.#dashboard.closed.aborted) return false;
     this.editors = this.#appliedFilters.map(
       (filter) => new FilterEditor(filter, this.#editorContext),
@@ -278,7 +278,7 @@ export class FilterPanel implements PanelPage {
     const own = await this.#loadEditedFilters(this.#filtersOf(widget).filter(isWidgetFilter));
     const filters = own && (await loadCompleteFilters(this.#app, this.#dashboard, own, widget));
     if (!filters || this.#dashboard.closed.aborted) return false;
-    const widgetFilters = writeSelections(filters, this.#dashboard.features);
+    const widgetFilters = selectionsToJson(filters, this.#dashboard.features);
     return this.#dashboard.update(widget, {
       downLevel: { widgetFilters, dateSetupId },
       fields: APPLY_FILTERS_FIELDS,
@@ -318,12 +318,12 @@ export class FilterPanel implements PanelPage {
     const changed = editors.filter(({ isChanged }) => isChanged);
     const edited = filters.flatMap((filter) => {
       const editor = changed.find((each) => !each.isNew && each.filter.isSameAs(filter));
-      return editor ? editor.applyChangesTo(filter) : [filter];
+      return editor ? editor.editedVersionOf(filter) : [filter];
     });
     const added = changed.filter(({ isNew }) => isNew);
     return [
       ...edited,
-      ...added.flatMap((addedEditor) => addedEditor.applyChangesTo(addedEditor.filter)),
+      ...added.flatMap((addedEditor) => addedEditor.editedVersionOf(addedEditor.filter)),
     ];
   }
 

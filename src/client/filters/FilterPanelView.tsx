@@ -150,13 +150,13 @@ const Tabs = observer(function Tabs({ filterPanel }: { filterPanel: FilterPanel 
 
 const FilterList = observer(function FilterList({ filterPanel }: { filterPanel: FilterPanel }) {
   const texts = useTexts();
-  if (filterPanel.groups.length === 0) {
+  if (filterPanel.filterGroups.length === 0) {
     return <EmptyState icon="filterg.svg" text={texts.NO_FILTERS_APPLIED} />;
   }
   return (
     <>
       {filterPanel.locks && <LockAllRow locks={filterPanel.locks} />}
-      {filterPanel.groups.map(({ name, label, editors }) => (
+      {filterPanel.filterGroups.map(({ name, label, editors }) => (
         <section key={name}>
           {label && <ChoicesTitle>{label}</ChoicesTitle>}
           {editors.map((choice) => (
@@ -186,8 +186,8 @@ type EditorProps = { filterPanel: FilterPanel; editor: FilterEditor };
 const Row = observer(function Row({ filterPanel, editor }: EditorProps) {
   const {
     canClearSelection,
-    canOpenPage,
-    canRemoveFromList,
+    canOpenMembersPage,
+    hasRemoveButton,
     clearSelection,
     isExcluded,
     picker,
@@ -199,7 +199,7 @@ const Row = observer(function Row({ filterPanel, editor }: EditorProps) {
   const texts = useTexts();
   const count = picker.selection.members.length;
   const isGroupTitle = editor.filter.type === "customGroup";
-  if (isGroupTitle && !canRemoveFromList) return <ChoicesTitle>{picker.title}</ChoicesTitle>;
+  if (isGroupTitle && !hasRemoveButton) return <ChoicesTitle>{picker.title}</ChoicesTitle>;
   const hasCount = editor.filter.hasOldFormat && filterType === "selectMany" && count > 0;
   return (
     <FilterRow
@@ -215,7 +215,7 @@ const Row = observer(function Row({ filterPanel, editor }: EditorProps) {
           {editor.filter.isDynamic && <Icon src="refresh.svg" className="filter-panel-dynamic" />}
         </>
       }
-      onPress={canOpenPage ? () => filterPanel.openFilter(editor) : undefined}
+      onPress={canOpenMembersPage ? () => filterPanel.openFilter(editor) : undefined}
       end={
         canClearSelection ? (
           <IconButton
@@ -227,7 +227,7 @@ const Row = observer(function Row({ filterPanel, editor }: EditorProps) {
             }}
           />
         ) : (
-          canRemoveFromList && (
+          hasRemoveButton && (
             <IconButton
               src="trashcang.svg"
               label={`${texts.REMOVE_FROM_DASHBOARD}: ${picker.title}`}
@@ -259,14 +259,22 @@ const FilterMembersPage = observer(function FilterMembersPage({
   filterPanel,
   editor,
 }: EditorProps) {
-  const { canClearSelection, clearSelection, filter, isExcluded, isRemovable, picker, plainTitle } =
-    editor;
+  const {
+    canClearSelection,
+    clearSelection,
+    filter,
+    isExcluded,
+    isRemovable,
+    picker,
+    titleWithoutMarkup,
+  } = editor;
   const texts = useTexts();
   return (
     <MemberPickerView
       picker={picker}
       subTitle={
-        filter.collection && (isExcluded ? addExcludedLabel(plainTitle, texts) : plainTitle)
+        filter.collection &&
+        (isExcluded ? addExcludedLabel(titleWithoutMarkup, texts) : titleWithoutMarkup)
       }
       foot={
         (canClearSelection || isRemovable) && (

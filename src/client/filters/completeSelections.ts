@@ -13,9 +13,9 @@ import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetHost } from "../widgets/WidgetHost.ts";
 import { type DownLevel, WidgetParameters } from "../widgets/WidgetParameters.ts";
 import {
-  areIndistinguishable,
   type FilterOwner,
   loadSelectedMembers,
+  lookSameInRequests,
   type SendFilterRequest,
 } from "./memberLoaders.ts";
 import {
@@ -55,7 +55,7 @@ export async function loadCompleteFilters(
  * dashboard's handle becomes invalid. Sends one request after the other, because each contains all
  * selections, and several at once would delay the user's own requests.
  */
-export async function completeLongSelections(app: App, dashboard: Dashboard): Promise<void> {
+export async function loadLongSelections(app: App, dashboard: Dashboard): Promise<void> {
   const isLong = (filter: Filter) =>
     !hasCompleteSelection(filter) && filter.chosenMembers.length >= MIN_LISTED_MEMBERS;
   const long = dashboard.filters.filter(isLong);
@@ -125,7 +125,7 @@ export function otherSelectionFields(
   filters = dashboard.filters,
 ): RequestFields {
   const isIndistinguishable = (other: Filter) =>
-    filter !== undefined && areIndistinguishable(filter, other);
+    filter !== undefined && lookSameInRequests(filter, other);
   if (!widget) {
     const distinguishableFilters = filters.map((each) =>
       isIndistinguishable(each) ? each.withoutMembers() : each,
@@ -137,7 +137,7 @@ export function otherSelectionFields(
   if (indistinguishableItems.length === 0) return {};
   const steps = new WidgetParameters(dashboard.parameters.toList());
   for (const filterItem of indistinguishableItems) {
-    steps.addStep(id, { action: "removefilteritem", filterItem });
+    steps.addDrillStep(id, { action: "removefilteritem", filterItem });
   }
   return { widgets: encodeURIComponent(JSON.stringify(steps.toList())) };
 }

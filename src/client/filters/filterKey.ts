@@ -32,7 +32,7 @@ export function readFilterKey(key: string): FilterKey {
  * Returns the key that `map` uses for the same filter. It can differ from `key`: for a new collection, the
  * client uses its ids, until the server replaces them with an identifier.
  */
-export function findFilterKey(map: MapOf<unknown>, key: string): string | undefined {
+export function findEquivalentKey(map: MapOf<unknown>, key: string): string | undefined {
   if (Object.hasOwn(map, key)) return key;
   const ids = collectionIdsOf(key);
   return ids === undefined

@@ -48,27 +48,27 @@ async function start(dataSet: number) {
     return app.dashboards.current;
   };
   const choose = async (title: string, isWanted: (hostCode: string) => boolean) => {
-    current().interaction.openFilters();
+    current().interaction.openFilterPanel();
     const filters = current().interaction.findOpenCard(FilterPanel);
     const choice = filters?.editors.find((each) => each.title === title);
     if (!filters || !choice) throw new Error(`There is no filter ${title}.`);
     filters.openFilter(choice);
     await waitForAnswers();
-    const { list, selection, handleTap } = choice.picker;
+    const { list, selection, openOrToggleMember } = choice.picker;
     const before = selection.hostCodes;
     const changed = list.members.filter(
       ({ hostCode }) => isWanted(hostCode) !== before.has(hostCode),
     );
-    for (const member of changed) handleTap(member);
-    await filters.panel.apply();
+    for (const member of changed) openOrToggleMember(member);
+    await filters.panel.applyAndClose();
     await waitForAnswers();
   };
   /** Returns the figures of a widget. Reloads them first, unless the dashboard is a copy on the device. */
   const figures = async (dashboard: Dashboard = current()) => {
     const widget = widgetOf(dashboard, DEPARTMENTS);
-    if (!dashboard.isOffline) await dashboard.load(widget);
+    if (!dashboard.isOffline) await dashboard.reloadFailedWidget(widget);
     await waitForAnswers();
-    const { series, xAxis } = dashboard.contentOf(widget, ChartContent).preparedChart;
+    const { series, xAxis } = dashboard.contentOf(widget, ChartContent).chartOptions;
     const names = xAxis?.[0]?.categories ?? [];
     const points = series?.[0]?.data ?? [];
     return Object.fromEntries(
@@ -94,12 +94,12 @@ async function start(dataSet: number) {
 
 async function saveAs(app: App, name: string): Promise<string> {
   const { current } = app.dashboards;
-  if (current) app.catalogue.openSaveAs(current);
+  if (current) app.catalogue.openSaveAsPanel(current);
   const { saveAs } = app.catalogue;
   await expect.poll(() => saveAs?.serverPicker.isLoading).toBe(false);
   await saveAs?.serverPicker.open("/Private/");
-  saveAs?.setNewName(name);
-  await saveAs?.save();
+  saveAs?.setNewDashboardName(name);
+  await saveAs?.saveAtServer();
   return current?.description.id ?? "";
 }
 
@@ -134,7 +134,7 @@ test.each(["standard", "strict", "older"] as const)(
     const saved = await look("Cellar");
     saved.startSelecting("sync");
     saved.selectAll();
-    await saved.runTask();
+    await saved.runTaskOnSelection();
     await app.offline.openCopy(saved.entries[0]?.path ?? "");
     await check("in a copy that was renewed");
   },

@@ -176,7 +176,7 @@ function filterItemFields(filter: Filter): object {
  * without a saved collection, or they belong to different date setups. Filters in the older format have ids,
  * so requests can always distinguish them.
  */
-export function areIndistinguishable(filter: Filter, other: Filter): boolean {
+export function lookSameInRequests(filter: Filter, other: Filter): boolean {
   const isSame =
     JSON.stringify(filterItemFields(filter)) === JSON.stringify(filterItemFields(other));
   return (
@@ -194,7 +194,7 @@ function areMembersOfFilter(
   filter: Filter,
   { filters }: FilterOwner,
 ): boolean {
-  if (!filters.some((each) => areIndistinguishable(filter, each))) return true;
+  if (!filters.some((each) => lookSameInRequests(filter, each))) return true;
   const { chosenMembers, memberCount = 0 } = filter;
   const codes = new Set(listedMembers.map(({ hostCode }) => hostCode));
   return (

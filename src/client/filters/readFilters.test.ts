@@ -195,7 +195,7 @@ test.each<[string, string[], object[], object]>([
   "selections are sent as `%s` to a server with the features %j",
   (name, flags, items, selections) => {
     const features = new Features();
-    features.setFeatureMap(Object.fromEntries(flags.map((flag) => [flag, true])), "8.0.0");
+    features.setFlags(Object.fromEntries(flags.map((flag) => [flag, true])), "8.0.0");
     const hasCollections = flags.includes("privateCollections");
     const list = hasCollections ? { filterList: items } : { filters: items };
     const fields = selectionFields(read(list as DashboardResponse, hasCollections), features);

@@ -11,7 +11,7 @@ const OLD_FILTER_WIDGETS = ["equivFilter", "dimensionFilter", "dateFilter"];
  * Whether an item in the server's list of widgets is a filter. Some servers without `privateCollections` send
  * filters there (strict: `putFiltersAmongWidgets`). Their ids can be the same as those of widgets.
  */
-export function isFilterWidget({ type }: JsonObject): boolean {
+export function isFilterSentAsWidget({ type }: JsonObject): boolean {
   return OLD_FILTER_WIDGETS.includes(String(type));
 }
 
@@ -39,7 +39,7 @@ export function readFilters(
 ): readonly Filter[] | undefined {
   const list = hasCollections ? response.filterList : response.filters;
   if (!list) return undefined;
-  const widgets = response.widgets?.filter(isFilterWidget);
+  const widgets = response.widgets?.filter(isFilterSentAsWidget);
   const filters = [...list, ...(widgets ?? [])].map((item) => new Filter(item));
   const known = new Set(sentCodes);
   for (const filter of filters) {

@@ -11,11 +11,11 @@ import {
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { CompleteFilter, CompleteSelection, Filter, FilterMember } from "../widgets/Filter.ts";
-import { findFilterKey } from "./filterKey.ts";
+import { findEquivalentKey } from "./filterKey.ts";
 import {
   splitSelections,
   toKeyedFilters,
-  type ValueByPart,
+  type ValueBySelectionPart,
   withoutCollectionMembers,
 } from "./selections.ts";
 
@@ -96,7 +96,7 @@ export function selectionSetFields(set: SelectionSet, features: Features): Reque
  */
 export function selectionMapFields(
   { selections }: SelectionSet,
-  names: ValueByPart<string | undefined>,
+  names: ValueBySelectionPart<string | undefined>,
 ): RequestFields {
   const byKeyText = Object.values(selections).map((choice) => [choice.keyText, choice]);
   const { isExcluded, members } = names;
@@ -178,7 +178,7 @@ export function mergeSelectionSets(set: SelectionSet, other: SelectionSet): Sele
 }
 
 export function withoutFilters(set: SelectionSet, keys: readonly string[]): SelectionSet {
-  const gone = keys.map((key) => findFilterKey(set.selections, key));
+  const gone = keys.map((key) => findEquivalentKey(set.selections, key));
   const left = Object.entries(set.selections).filter(([key]) => !gone.includes(key));
   return { ...set, selections: Object.fromEntries(left) };
 }

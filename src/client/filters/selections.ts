@@ -17,7 +17,7 @@ import type { CompleteFilter, Filter, FilterMember, FilterSelection } from "../w
  * Contains a value for each part of a selection. If a new part is added, the compiler reports code that
  * forgets it.
  */
-export type ValueByPart<Value> = {
+export type ValueBySelectionPart<Value> = {
   readonly [Part in Exclude<keyof FilterSelection, "isComplete">]: Value;
 };
 
@@ -28,11 +28,11 @@ export type ValueByPart<Value> = {
 export function splitSelections(
   selections: MapOf<FilterSelection>,
   writeMember: (member: FilterMember) => unknown,
-  names: ValueByPart<string | undefined>,
+  names: ValueBySelectionPart<string | undefined>,
 ): MapOf<object> {
   const split = (write: (chosen: FilterSelection) => unknown) =>
     Object.fromEntries(Object.entries(selections).map(([key, each]) => [key, write(each)]));
-  const maps: ValueByPart<object> = {
+  const maps: ValueBySelectionPart<object> = {
     members: split(({ members }) => members.map(writeMember)),
     isExcluded: split(({ isExcluded }) => isExcluded),
   };
@@ -52,11 +52,11 @@ export function selectionFields(filters: readonly Filter[], features: Features):
 
 /** Returns the selections in a dashboard's filters as a JSON text. */
 export function serializeSelections(filters: readonly Filter[], features: Features): string {
-  return JSON.stringify(writePartialSelections(filters.filter(isDashboardFilter), features));
+  return JSON.stringify(partialSelectionsToJson(filters.filter(isDashboardFilter), features));
 }
 
-/** Returns the result of `writeSelections` as a field for requests. */
-export function writtenSelectionsToFields(selections: object, features: Features): RequestFields {
+/** Returns the result of `selectionsToJson` as a field for requests. */
+export function jsonSelectionsToFields(selections: object, features: Features): RequestFields {
   return selectionTextToFields(JSON.stringify(selections), features);
 }
 
@@ -95,7 +95,7 @@ export function readSelections(fields: RequestFields): MapOf<Omit<FilterSelectio
   return readPartialSelections(written);
 }
 
-/** Reads what `writePartialSelections` has written. */
+/** Reads what `partialSelectionsToJson` has written. */
 export function readPartialSelections(
   written: unknown,
 ): MapOf<Omit<FilterSelection, "isComplete">> {
@@ -111,9 +111,9 @@ export function readPartialSelections(
 export function areFiltersReadOnly({ features, isReadOnly }: Dashboard): boolean {
   // Servers with `privateCollections`, but without `globalFilterSets`, don't know the keys by which requests
   // identify filters.
-  const hasNames =
+  const canIdentifyFilters =
     features.hasFeature("globalFilterSets") || !features.hasFeature("privateCollections");
-  return isReadOnly || !hasNames;
+  return isReadOnly || !canIdentifyFilters;
 }
 
 /** Whether the filter applies to all widgets. */
@@ -130,8 +130,8 @@ export function isWidgetFilter({ group }: Filter): boolean {
  * Returns complete selections as an object for JSON. They can be stored, or sent without the dashboard's
  * handle.
  */
-export function writeSelections(filters: readonly CompleteFilter[], features: Features): object {
-  return writePartialSelections(filters, features);
+export function selectionsToJson(filters: readonly CompleteFilter[], features: Features): object {
+  return partialSelectionsToJson(filters, features);
 }
 
 /**
@@ -139,7 +139,7 @@ export function writeSelections(filters: readonly CompleteFilter[], features: Fe
  * dashboard's handle, by which the server knows the others. If a filter is left out, the server uses its own
  * selection. An empty list of members allows all members.
  */
-export function writePartialSelections(filters: readonly Filter[], features: Features): object {
+export function partialSelectionsToJson(filters: readonly Filter[], features: Features): object {
   const hasCollections = features.hasFeature("privateCollections");
   const chosen = Object.fromEntries(
     toKeyedFilters(filters, features).map(([key, filter]) => [

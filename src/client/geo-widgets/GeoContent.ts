@@ -56,8 +56,8 @@ export class GeoContent {
   }
 
   /** Selected locations can be drilled into or used as a filter. Both need the server. */
-  get canSelect(): boolean {
-    return !this.#host.isReadOnly && !this.#host.disabled.drilling;
+  get canSelectLocations(): boolean {
+    return !this.#host.isReadOnly && !this.#host.disabledActions.drilling;
   }
 
   /** Undefined if the map should show all locations. */
@@ -87,7 +87,7 @@ export class GeoContent {
   }
 
   selectArea(selection: MapSelection, anchor: MapAnchor): void {
-    if (!this.canSelect) return;
+    if (!this.canSelectLocations) return;
     this.selection = selection;
     this.#host.events.fireEvent("mapselection", this.#widget, selection, anchor);
   }

@@ -16,10 +16,10 @@ const GeoMap = observer(function GeoMap({ content, label }: Props) {
     map?.showLayers(layers);
     clearSelection();
   }, [map, layers, clearSelection]);
-  const { canSelect, isLegendShown, selection, tool } = content;
+  const { canSelectLocations, isLegendShown, selection, tool } = content;
   useEffect(() => {
-    map?.updateControls({ canSelect, isLegendShown, selection, tool });
-  }, [map, canSelect, isLegendShown, selection, tool]);
+    map?.updateControls({ canSelectLocations, isLegendShown, selection, tool });
+  }, [map, canSelectLocations, isLegendShown, selection, tool]);
   const createMap = (element: HTMLElement) => {
     const drawn = new SelectionMap(element, content, texts);
     setMap(drawn);

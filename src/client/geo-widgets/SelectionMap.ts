@@ -17,7 +17,7 @@ const LEGEND_WIDTH_PX = 150;
 /** On a narrower map, the legend would cover the locations that it explains. */
 const MIN_WIDTH_FOR_LEGEND_PX = 3 * LEGEND_WIDTH_PX;
 
-type MapState = Pick<GeoContent, "canSelect" | "isLegendShown" | "selection" | "tool">;
+type MapState = Pick<GeoContent, "canSelectLocations" | "isLegendShown" | "selection" | "tool">;
 
 /** Draws the map of a widget, on which the user can select locations. */
 export class SelectionMap {
@@ -65,12 +65,12 @@ export class SelectionMap {
   }
 
   /** Updates the buttons, the gestures and the selected area. */
-  updateControls({ canSelect, isLegendShown, selection, tool }: MapState): void {
+  updateControls({ canSelectLocations, isLegendShown, selection, tool }: MapState): void {
     const { lasso, legend, tap } = this.#buttons;
     legend.ariaPressed = String(isLegendShown);
     for (const [button, name] of [[tap, "tap"] as const, [lasso, "lasso"] as const]) {
       button.ariaPressed = String(tool === name);
-      button.disabled = !canSelect;
+      button.disabled = !canSelectLocations;
     }
     const { doubleClickZoom } = this.#map.engine;
     if (tool) doubleClickZoom.disable();

@@ -9,7 +9,7 @@ export class ColumnSort {
   readonly #requests: GridRequests;
   readonly #readGridData: () => GridData;
   /** The sort order that was requested last, until the sorted rows have loaded. */
-  requested: SortInfo | undefined = undefined;
+  requestedOrder: SortInfo | undefined = undefined;
 
   constructor(widget: Widget, requests: GridRequests, readGridData: () => GridData) {
     this.#widget = widget;
@@ -19,7 +19,7 @@ export class ColumnSort {
   }
 
   get sortInfo(): SortInfo | undefined {
-    return this.requested ?? this.#readGridData().sortInfo;
+    return this.requestedOrder ?? this.#readGridData().sortInfo;
   }
 
   /** Returns the direction for the next tap on a header: the largest values first, then the opposite. */
@@ -35,7 +35,7 @@ export class ColumnSort {
     const { sortInfo } = this;
     const isSameOrder = sortInfo?.field === dataIndex && sortInfo.direction === direction;
     if (this.#requests.isWaiting || isSameOrder) return;
-    this.requested = { field: dataIndex, direction };
+    this.requestedOrder = { field: dataIndex, direction };
     const sort = {
       item1: direction === "ASC" ? "ASCENDING" : "DESCENDING",
       item2: (this.#widget.grid && seriesId) ?? dataIndex,
@@ -47,6 +47,6 @@ export class ColumnSort {
       fields: { includeFilters: false },
       mergeOptions: { treatsMessageAsFailure: true },
     });
-    this.requested = undefined;
+    this.requestedOrder = undefined;
   }
 }

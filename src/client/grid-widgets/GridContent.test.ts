@@ -140,7 +140,7 @@ describe("sorting a grid", () => {
 
   it("the grid can't be sorted while something is selected in the dashboard", async () => {
     const { server, grid } = openGrid();
-    Object.assign(server.host, { disabled: { drilling: true } });
+    Object.assign(server.host, { disabledActions: { drilling: true } });
     grid.onHeaderTap("this_5", ANCHOR);
     await settle();
     expect(server.requests).toEqual([]);
@@ -174,7 +174,7 @@ describe("sorting a grid", () => {
     const { server, grid } = openGrid();
     const columns = [{ dataIndex: "sales", text: "Sales", mobileMenuItems: [{ name: "sort" }] }];
     server.widget.swapGrid = { ...server.widget.swapGrid, columns };
-    Object.assign(server.host, { disabled: { drilling: true } });
+    Object.assign(server.host, { disabledActions: { drilling: true } });
     const tapped: unknown[] = [];
     server.host.events.on("headertap", (_, column) => tapped.push(column.dataIndex));
     grid.onHeaderTap("sales", ANCHOR);
@@ -543,7 +543,7 @@ it.each([
   ["the server", {}, { alwaysShowGridTotalsAndAverages: true }],
 ])("shows hidden totals if %s requires all summaries, also in a swapped grid", (_, all, flags) => {
   const { server, grid } = openGrid();
-  server.host.features.setFeatureMap({ rowTotalsSeparate: true, ...flags }, undefined);
+  server.host.features.setFlags({ rowTotalsSeparate: true, ...flags }, undefined);
   const total = { rowId: "total" };
   const hidden = { hideGridTotals: true, hideGridSecondaryTotals: true };
   const shownWith = (properties: object, rows: object) => {
@@ -694,7 +694,7 @@ describe("selecting rows", () => {
   });
 
   it("is not possible offline, or while something else is selected in the dashboard", () => {
-    for (const state of [{ disabled: { drilling: true } }, { isOffline: true }]) {
+    for (const state of [{ disabledActions: { drilling: true } }, { isOffline: true }]) {
       const { server, grid } = openGrid({}, flags);
       Object.assign(server.host, state);
       expect(grid.onRowLongPress(rowOf(grid, "Garden"))).toBe(false);
@@ -734,23 +734,23 @@ it("focuses the member that the server has found, even if rows above it are expa
   expect(grid.getSelectedRows()).toEqual([]);
   server.parameters.updateWidgetParameter(1, "goToHostcode", members[2]?.hostcode);
   await server.host.update(server.widget);
-  expect(grid.focusRow?.member).toBe(members[2]?.member);
-  expect(grid.getSelectedRows()).toEqual([grid.focusRow]);
+  expect(grid.focusedRow?.member).toBe(members[2]?.member);
+  expect(grid.getSelectedRows()).toEqual([grid.focusedRow]);
   const reported: unknown[] = [];
   server.host.events.on("gridrowselected", (_, row, isSelected) =>
     reported.push([row, isSelected]),
   );
   // The view calls this each time the grid is shown, but the row must be reported only once.
-  grid.reportFocusedRow();
-  grid.reportFocusedRow();
-  expect(reported).toEqual([[grid.focusRow, true]]);
+  grid.fireFocusedRowEvent();
+  grid.fireFocusedRowEvent();
+  expect(reported).toEqual([[grid.focusedRow, true]]);
   // The user has not selected the focused row, so a long press on another row doesn't include it.
-  const { focusRow } = grid;
+  const { focusedRow } = grid;
   grid.onRowLongPress(rowOf(grid, "Garden"));
   expect(grid.getSelectedRows()).toEqual([rowOf(grid, "Garden")]);
   grid.selection.clear();
-  if (focusRow) grid.onRowLongPress(focusRow);
-  expect(grid.getSelectedRows()).toEqual([focusRow]);
+  if (focusedRow) grid.onRowLongPress(focusedRow);
+  expect(grid.getSelectedRows()).toEqual([focusedRow]);
 });
 
 it("in a swapped grid, focuses the column of a member, and pins the columns of others", async () => {
@@ -758,14 +758,14 @@ it("in a swapped grid, focuses the column of a member, and pins the columns of o
   const [, , third = "", fourth = ""] = columnsOf(grid);
   server.parameters.updateWidgetParameter(1, "goToHostcode", fourth);
   await server.host.update(server.widget);
-  expect(grid.focusColumn).toBe(fourth);
+  expect(grid.focusedColumn).toBe(fourth);
   const { keyId, dimId } = company.dimensions.department;
   const pinned = { [`${keyId} ${dimId}`]: [third] };
   server.parameters.updateWidgetParameter(1, "searchedMembersByKeyDimension", pinned);
   await server.host.update(server.widget);
   const { pinnedColumns } = grid.layout;
   expect(pinnedColumns?.columns.map(({ dataIndex }) => dataIndex)).toEqual([third]);
-  expect(grid.focusColumn).toBe(fourth);
+  expect(grid.focusedColumn).toBe(fourth);
 });
 
 it.each([3, 1000])(
@@ -778,7 +778,7 @@ it.each([3, 1000])(
     server.widget.merge({ properties, swapGrid: { columns, records, paging: { foundIndex: 2 } } });
     for (const lockColumn of ["on", "off"] as const) {
       server.host.user.lockColumn = lockColumn;
-      expect(grid.focusColumn).toBe("feb");
+      expect(grid.focusedColumn).toBe("feb");
     }
   },
 );

@@ -27,10 +27,10 @@ import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import type { WidgetProperties } from "../widgets/WidgetProperties.ts";
 import { ColumnSort } from "./ColumnSort.ts";
-import { canOpenAsWidget, describeTappedRow } from "./describeTappedRow.ts";
 import { listDrillLevels } from "./drillLevels.ts";
-import { findFocusRow, isFocusOnColumn } from "./focusIndex.ts";
+import { findFocusedRow, isFocusOnColumn } from "./focusIndex.ts";
 import { GridRequests } from "./GridRequests.ts";
+import { canOpenAsWidget, getRowMember } from "./getRowMember.ts";
 import { RowExpansion } from "./RowExpansion.ts";
 
 const ROWS_PER_REQUEST = 50;
@@ -57,7 +57,7 @@ export class GridContent implements GridModel {
   /** Measures texts. The view replaces this function, because only the view knows the fonts. */
   measureText: MeasureText = ({ length }) => length;
   /** The focused row, if its event was fired since the last answer of the server. */
-  readonly #reportedRow = new OwnedValue<GridRow>(() => this.answer);
+  readonly #reportedRow = new OwnedValue<GridRow>(() => this.serverGrid);
   readonly selection: RowSelection;
   readonly scrollPositions: SavedScrollPositions;
   containerSize: Size = { width: 0, height: 0 };
@@ -89,8 +89,8 @@ export class GridContent implements GridModel {
   }
 
   /** The grid as the server has sent it. */
-  get answer(): JsonObject | undefined {
-    return this.#expansion.sentGrid;
+  get serverGrid(): JsonObject | undefined {
+    return this.#expansion.serverGrid;
   }
 
   get gridData(): GridData {
@@ -146,17 +146,17 @@ export class GridContent implements GridModel {
   }
 
   /** The row of the member that the server has focused, for example after a search. */
-  get focusRow(): GridRow | undefined {
+  get focusedRow(): GridRow | undefined {
     if (this.#focusIndex < 0 || isFocusOnColumn(this.#properties)) return undefined;
-    return findFocusRow(this.rows.main, this.#focusIndex, this.supportsRowExpansion);
+    return findFocusedRow(this.rows.main, this.#focusIndex, this.supportsRowExpansion);
   }
 
   /** In a swapped grid, the `dataIndex` of the column that the server has focused. */
-  get focusColumn(): string | undefined {
+  get focusedColumn(): string | undefined {
     return this.#isColumnFocused ? this.#columns[this.#focusIndex]?.dataIndex : undefined;
   }
 
-  widenColumns(extraWidth: number): void {
+  setExtraColumnWidth(extraWidth: number): void {
     this.extraColumnWidth = extraWidth;
   }
 
@@ -194,7 +194,7 @@ export class GridContent implements GridModel {
    */
   getNextSortDirection(headerId: string, isRowHeader = false): SortInfo["direction"] | undefined {
     // Sorting needs the server, and would discard the user's selection.
-    if (this.#host.isReadOnly || this.#host.disabled.drilling) return undefined;
+    if (this.#host.isReadOnly || this.#host.disabledActions.drilling) return undefined;
     const { canSort, header } = findHeader(headerId, isRowHeader, this.layout, this.gridData) ?? {};
     return canSort ? this.#sort.nextDirectionFor([headerId, header?.dataIndex]) : undefined;
   }
@@ -239,7 +239,7 @@ export class GridContent implements GridModel {
     else if (arrow === "minus" || (arrow && this.#expansion.canExpand(row))) {
       this.#toggleRow(row, arrow);
     } else if (isSelected) this.selectOrDeselectRow(row, true);
-    else this.#handlePlainTap(row, anchor);
+    else this.#openPanelOrLoadRows(row, anchor);
   }
 
   /**
@@ -248,8 +248,9 @@ export class GridContent implements GridModel {
    */
   onRowLongPress(row: GridRow): boolean {
     const canDrillDown = row.leaf === undefined ? this.#allowsDrillDown : !row.leaf;
-    const { disabled, features, isReadOnly } = this.#host;
-    const canStartSelection = !isReadOnly && (this.selection.isMultiple || !disabled.drilling);
+    const { disabledActions, features, isReadOnly } = this.#host;
+    const canStartSelection =
+      !isReadOnly && (this.selection.isMultiple || !disabledActions.drilling);
     const hasActions = canStartSelection && features.hasFeature("drillIntoSelected");
     if (!hasActions || !canDrillDown || !this.#respondsToTaps) return false;
     return this.selectOrDeselectRow(
@@ -262,7 +263,7 @@ export class GridContent implements GridModel {
   selectOrDeselectRow(
     row: GridRow,
     deselect: boolean,
-    mode = this.selection.current.mode,
+    mode = this.selection.selectedKeys.mode,
   ): boolean {
     const isChanged = this.selection.setSelected(row, !deselect, mode);
     if (isChanged && mode === "MULTI") {
@@ -275,8 +276,8 @@ export class GridContent implements GridModel {
    * Call when the grid is shown. Fires an event for the focused row, unless this was done since the last
    * answer of the server.
    */
-  reportFocusedRow(): void {
-    const row = this.focusRow;
+  fireFocusedRowEvent(): void {
+    const row = this.focusedRow;
     if (!row || this.#reportedRow.value) return;
     this.#reportedRow.value = row;
     this.#host.events.fireEvent("gridrowselected", this.#widget, row, true);
@@ -304,7 +305,7 @@ export class GridContent implements GridModel {
     else void this.expandRows([path]);
   }
 
-  #handlePlainTap(row: GridRow, anchor: Anchor): void {
+  #openPanelOrLoadRows(row: GridRow, anchor: Anchor): void {
     const { rowId, rowType, headerId = rowType } = row;
     if (rowType === "rest") return;
     if (headerId === "more") return void this.loadMoreRows();
@@ -312,7 +313,7 @@ export class GridContent implements GridModel {
     const isMember = ![rowId, rowType, headerId].includes("total");
     if (this.selection.isMultiple || !isMember) return;
     const canSpawn = this.#host.features.hasFeature("exceptionSpawning");
-    const tapped = describeTappedRow(
+    const tapped = getRowMember(
       this.#widget,
       row,
       this.#columnsWithValues(row),

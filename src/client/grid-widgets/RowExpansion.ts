@@ -28,12 +28,12 @@ export class RowExpansion {
   readonly #host: WidgetHost;
   readonly #requests: GridRequests;
   readonly #expandedPaths: ExpandedPaths;
-  readonly #dataWithLoadedRows = new OwnedValue<GridData>(() => this.sentGrid);
+  readonly #dataWithLoadedRows = new OwnedValue<GridData>(() => this.serverGrid);
   /**
    * The members that the user has collapsed. Their rows are only hidden, because they could not be loaded
    * again offline.
    */
-  readonly #collapsedPaths = new OwnedValue<readonly MemberPath[]>(() => this.sentGrid);
+  readonly #collapsedPaths = new OwnedValue<readonly MemberPath[]>(() => this.serverGrid);
 
   constructor(widget: Widget, host: WidgetHost, requests: GridRequests) {
     this.#widget = widget;
@@ -44,7 +44,7 @@ export class RowExpansion {
   }
 
   /** The grid as the server has sent it. */
-  get sentGrid(): JsonObject | undefined {
+  get serverGrid(): JsonObject | undefined {
     return this.#widget.rawGrid;
   }
 
@@ -59,7 +59,7 @@ export class RowExpansion {
   /** The grid with all loaded rows, including those below collapsed members. */
   get loadedData(): GridData {
     if (this.#dataWithLoadedRows.value) return this.#dataWithLoadedRows.value;
-    const data = readGridData(this.sentGrid ?? {});
+    const data = readGridData(this.serverGrid ?? {});
     const { columns, expansionColumns, expandedPaths } = data;
     if (expansionColumns.length === 0) return data;
     const path = decodePath(expandedPaths.at(-1));

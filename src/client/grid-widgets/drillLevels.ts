@@ -24,7 +24,7 @@ export function listDrillLevels(widget: Widget): readonly JsonObject[] {
 /**
  * Returns the path to a member in the server's format, for requests that drill into the member or focus it.
  */
-export function describePathToMember(path: MemberPath, widget: Widget): readonly PathLevel[] {
+export function createPathLevels(path: MemberPath, widget: Widget): readonly PathLevel[] {
   const levels = listDrillLevels(widget);
   const bys = widget.drillableBys;
   return path.map((item, level) => {

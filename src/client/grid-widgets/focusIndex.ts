@@ -14,7 +14,7 @@ export function isFocusOnColumn({ columnsGroupedBy, rowsGroupedBy }: WidgetPrope
 /**
  * Returns the focused row. If rows can be expanded, the server's index only counts those of the first level.
  */
-export function findFocusRow(
+export function findFocusedRow(
   rows: readonly GridRow[],
   index: number,
   canExpand: boolean,

@@ -81,10 +81,11 @@ export const DashboardsPage = observer(function DashboardsPage(props: Props) {
 });
 
 const ListTools = observer(function ListTools({ app }: { app: App }) {
-  const { searchField, openSearchField, leaveSearchResults, viewMode, setViewMode } = app.catalogue;
+  const { searchField, openSearchField, leaveSearchOrFolder, viewMode, setViewMode } =
+    app.catalogue;
   return (
     <>
-      <SearchBox field={searchField} onOpen={openSearchField} onClear={leaveSearchResults} />
+      <SearchBox field={searchField} onOpen={openSearchField} onClear={leaveSearchOrFolder} />
       <ViewModeSwitch
         gridId="gridDashboard"
         listId="listDashboard"

@@ -117,7 +117,7 @@ test("shows the company's links, and those with an unsafe or empty address as te
   await expect.poll(() => information.description).toBe("<b>Hi</b>");
   const { resources: shown } = information;
   expect(shown.map(({ title }) => title)).toEqual(resources.flatMap((each) => each?.title ?? []));
-  for (const resource of shown) if (resource.address) information.openLink(resource);
+  for (const resource of shown) if (resource.address) information.openResource(resource);
   expect(device.openedLinks).toEqual([
     `${SERVER_URL}/files/guide.pdf`,
     "http://www.example.com/doc",

@@ -49,7 +49,7 @@ export class Home {
     await connection.waitForSessionCheck();
     if (!session.isLoggedIn || mainPage.isOfflineMode) return;
     void filters.global.load();
-    void catalogue.refresh();
+    void catalogue.reloadVisibleLists();
     // An open dashboard covers the news. The home page reloads them when it opens.
     if (pages.shown === "dashboardView") this.information.isOutdated = true;
     else void this.information.load();
@@ -68,10 +68,10 @@ export class Home {
     this.homePageList.showRecentIfNoFavorites();
     this.#app.pages.show("homeTab");
     void this.#app.filters.global.load();
-    this.loadOutdated();
+    this.reloadOutdatedContents();
   }
 
-  loadOutdated(): void {
+  reloadOutdatedContents(): void {
     const { userDashboards } = this.#app.catalogue;
     if (userDashboards.isOutdated) void userDashboards.load();
     if (this.information.isOutdated) void this.information.load();

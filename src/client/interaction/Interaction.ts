@@ -69,7 +69,7 @@ export class Interaction {
     events.on("widgettap", this.openWidgetCard);
     events.on("membertap", this.openMemberCard);
     events.on("headertap", this.openHeaderCard);
-    events.on("groupbytap", this.openGroupsDialog);
+    events.on("groupbytap", this.openGroupByDialog);
     events.on("membersearch", this.openMemberSearch);
     events.on("gridrowselected", this.showRowToolbar);
     events.on("mapselection", this.openMapSelectionPrompt);
@@ -120,12 +120,12 @@ export class Interaction {
     return this.lastCard?.panel.isOpen ? this.lastCard : undefined;
   }
 
-  openFilters(context: FilterContext = {}): void {
+  openFilterPanel(context: FilterContext = {}): void {
     this.show(new FilterPanel(this.#app, this.#dashboard, context));
     void this.#app.home.help.showTopicOnFirstVisit("filters");
   }
 
-  async openKnowledge(tab?: KnowledgeTab): Promise<void> {
+  async openKnowledgePanel(tab?: KnowledgeTab): Promise<void> {
     const panel = await this.knowledge.createPanel(tab);
     if (!panel) return;
     this.show(panel);
@@ -139,13 +139,13 @@ export class Interaction {
     this.show(new WidgetCard(this.#app, this.#dashboard, widget, anchor));
   }
 
-  openDialog(...cardParameters: ConstructorParameters<typeof DialogCard>): void {
+  openDialogCard(...cardParameters: ConstructorParameters<typeof DialogCard>): void {
     this.show(new DialogCard(...cardParameters));
   }
 
-  openGroupsDialog(widget: Widget, anchor: Anchor, groupBys?: readonly JsonObject[]): void {
+  openGroupByDialog(widget: Widget, anchor: Anchor, groupBys?: readonly JsonObject[]): void {
     const options = groupBys && { bys: groupBys };
-    this.openDialog(new GroupByDialog(this.#app, this.#dashboard, widget, options), anchor);
+    this.openDialogCard(new GroupByDialog(this.#app, this.#dashboard, widget, options), anchor);
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
@@ -183,7 +183,7 @@ export class Interaction {
     anchor: MapAnchor,
   ): Promise<void> {
     const prompt = new MapSelectionPrompt(this.#app, this.#dashboard, widget, selection, anchor);
-    if (await prompt.loadRows()) this.show(prompt);
+    if (await prompt.loadAreaMembers()) this.show(prompt);
   }
 
   /** Shows the toolbar for selected rows if the user has selected some in this grid. */
@@ -209,7 +209,7 @@ export class Interaction {
   }
 
   /** Call when a widget was removed from the dashboard. Closes its card, and forgets its selected rows. */
-  handleRemovedWidget(widget: Widget): void {
+  forgetRemovedWidget(widget: Widget): void {
     if (this.selectedRows?.widget === widget) this.selectedRows = undefined;
     if (this.lastCard?.widget === widget) this.lastCard.panel.closeAfterApplying();
   }

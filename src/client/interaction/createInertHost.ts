@@ -20,7 +20,7 @@ export function createInertHost(
 ): WidgetHost {
   const features = new Features();
   const formatFeatures = DATA_FORMAT_FEATURES.map((name) => [name, host.features.hasFeature(name)]);
-  features.setFeatureMap(Object.fromEntries(formatFeatures), undefined);
+  features.setFlags(Object.fromEntries(formatFeatures), undefined);
   const { baseUrl, closed, colorPalettes, dateRanges, messages, preferences } = host;
   const { customViewScripts, isOffline, isReadOnly, openDashboard, openExternalPage } = host;
   const { locale, seriesColors, texts, user } = host;
@@ -44,7 +44,7 @@ export function createInertHost(
     parameters: new WidgetParameters(),
     widgets: [],
     filters: [],
-    disabled: {},
+    disabledActions: {},
     events: new EventEmitter<WidgetEvents>(),
     contentOf: (widget, kind) => contents.getOrCreate(widget, kind),
     update,

@@ -57,8 +57,8 @@ export class Knowledge {
   }
 
   get allowedTabs(): readonly KnowledgeTab[] {
-    const { features, isNew, isOffline } = this.#dashboard;
-    const hasDashboard = features.hasRight("viewDashboardInfoPanel") && !isNew;
+    const { features, wasNeverSaved, isOffline } = this.#dashboard;
+    const hasDashboard = features.hasRight("viewDashboardInfoPanel") && !wasNeverSaved;
     const hasMember = features.hasRight("viewMemberInfoPanel") && !isOffline;
     return [
       ...(hasDashboard ? (["dashboardInfoTab"] as const) : []),

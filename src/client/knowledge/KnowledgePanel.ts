@@ -35,7 +35,7 @@ export class KnowledgePanel implements PanelPage {
 
   showTab(tab: KnowledgeTab): void {
     this.tab = tab;
-    this.memberTab.reset();
+    this.memberTab.showTopicList();
   }
 
   get backAction(): (() => void) | undefined {

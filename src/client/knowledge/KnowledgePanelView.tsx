@@ -45,7 +45,7 @@ const Content = observer(function Content({ knowledgePanel }: Props) {
         <SimpleHeader title={texts.IDS_ADM_FEATURE_KNOWLEDGE_MANAGER} />
       </div>
       <Tabs knowledgePanel={knowledgePanel} />
-      {isMember && memberTab.isFormOpen && memberTab.member ? (
+      {isMember && memberTab.isAddFormOpen && memberTab.member ? (
         <AddForm tab={memberTab} draft={memberTab.member.draft} />
       ) : (
         <>

@@ -16,7 +16,7 @@ export async function openDashboard(name = "Sales Overview", rights: Record<stri
   const { interaction } = dashboard;
   server.forgetRequests();
   const openPanel = async (tab?: KnowledgeTab): Promise<KnowledgePanel> => {
-    await interaction.openKnowledge(tab);
+    await interaction.openKnowledgePanel(tab);
     const panel = interaction.findOpenCard(KnowledgePanel);
     if (!panel) throw new Error("The panel did not open.");
     return panel;

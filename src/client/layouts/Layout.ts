@@ -40,8 +40,8 @@ export interface Layout {
   /** Only free grids have this mode. */
   readonly panMode?: PanMode;
   /** Enlarges a widget to fill the page, even if it was hidden in a tab or a slot. */
-  fillPage(widget: Widget): void;
+  maximizeWidget(widget: Widget): void;
   restoreNormalSize(): void;
   replaceWidget(oldWidget: Widget, newWidget: Widget): void;
-  stateOf(widget: Widget): WidgetLayoutState;
+  layoutStateOf(widget: Widget): WidgetLayoutState;
 }

@@ -8,7 +8,7 @@ type Props = { layout: Layout; label: string; onClose: () => void };
 
 /** Lists all widgets of the layout. A tap on one enlarges it to fill the page. */
 export const WidgetLauncher = observer(function WidgetLauncher({ layout, label, onClose }: Props) {
-  const { fillPage, visibleWidgets } = layout;
+  const { maximizeWidget, visibleWidgets } = layout;
   // The list contains the widgets in tabs, but not the tab widgets themselves.
   const widgets = layout.widgets.filter(({ kind }) => kind !== "tabwidget");
   return (
@@ -28,7 +28,7 @@ export const WidgetLauncher = observer(function WidgetLauncher({ layout, label, 
               aria-current={visibleWidgets.includes(widget)}
               onClick={() => {
                 onClose();
-                fillPage(widget);
+                maximizeWidget(widget);
               }}
             >
               <WidgetIcon widget={widget} />

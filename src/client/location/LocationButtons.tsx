@@ -12,7 +12,7 @@ import "./location-buttons.css";
 export const LocationButtons = observer(function LocationButtons(props: { locations: Locations }) {
   const {
     appliedLocations,
-    clearAfterConfirmation,
+    clearSelectionAfterConfirmation,
     isSupported,
     selectionLabel,
     openPanelForAllDashboards,
@@ -40,7 +40,7 @@ export const LocationButtons = observer(function LocationButtons(props: { locati
           data-item-id="clearLocationFiltersButton"
           src="trashcang.svg"
           label={`${texts.CLEAR}: ${texts.LOCATION_TAB_BUTTON_TEXT}`}
-          onPress={() => void clearAfterConfirmation()}
+          onPress={() => void clearSelectionAfterConfirmation()}
         />
       )}
     </>

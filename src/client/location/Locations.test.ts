@@ -51,7 +51,7 @@ test("selected locations stay on top when the distance changes, and filter the n
   await searchWithinDistance(100);
   expect(searches()[1]).toEqual({ includeFilters: "false", distance: 100, ...ANTWERP });
   expect(names()).toEqual(["Ghent", "Amsterdam", "Antwerp", "Rotterdam"]);
-  await panel.apply();
+  await panel.applyAndClose();
   expect(app.locations.selectionLabel).toBe("2 locations");
 
   client.entrance.session.logout({ isFromUser: true });
@@ -67,38 +67,38 @@ test("selected locations stay on top when the distance changes, and filter the n
 
 test("if the user's position can't be found, previously selected locations can still be deselected", async () => {
   const { app, open } = await startAt(undefined);
-  app.locations.saveSelection([{ hostCode: "S-08", name: "Antwerp" }, { hostCode: "S 9/1" }]);
+  app.locations.storeSelection([{ hostCode: "S-08", name: "Antwerp" }, { hostCode: "S 9/1" }]);
   const { failureMessage, list, panel, phase } = await open();
   expect(phase).toBe("failed");
   expect(failureMessage).toBe(app.texts.LOCATION_TRACKING_ERROR_MESSAGE);
   const [first] = list.sortedLocations;
   if (first) list.toggleSelected(first);
-  await panel.apply();
+  await panel.applyAndClose();
   expect(app.locations.selectionLabel).toBe("[S 9/1]");
 });
 
 test("turning the location service off clears the selected locations only after a question", async () => {
   const { app } = await startAt(ANTWERP);
   const { locations, messages } = app;
-  locations.saveSelection([{ hostCode: "S-09", name: "Ghent" }]);
+  locations.storeSelection([{ hostCode: "S-09", name: "Ghent" }]);
   for (const [answer, expected] of [
-    ["no", { isServiceOn: true, selectionLabel: "Ghent" }],
-    ["yes", { isServiceOn: false, selectionLabel: "" }],
+    ["no", { isLocationServiceOn: true, selectionLabel: "Ghent" }],
+    ["yes", { isLocationServiceOn: false, selectionLabel: "" }],
   ] as const) {
-    const turning = locations.setServiceOn(false);
+    const turning = locations.setLocationServiceOn(false);
     expect(messages.box?.message).toBe(app.texts.CLEAR_LOCATION_FILTERS_MESSAGE);
     messages.closeBox(answer);
     await turning;
     expect(locations).toMatchObject(expected);
   }
-  await locations.setServiceOn(true);
-  await locations.setServiceOn(false);
-  expect([messages.box, locations.isServiceOn]).toEqual([undefined, false]);
+  await locations.setLocationServiceOn(true);
+  await locations.setLocationServiceOn(false);
+  expect([messages.box, locations.isLocationServiceOn]).toEqual([undefined, false]);
 });
 
 test("applying before the search is answered keeps the selected locations, and saves the new distance", async () => {
   const { app, open, server } = await startAt(ANTWERP);
-  app.locations.saveSelection([{ hostCode: "S-09", name: "Ghent" }]);
+  app.locations.storeSelection([{ hostCode: "S-09", name: "Ghent" }]);
   server.delay("location/getLocations", 50);
   app.locations.openPanelForAllDashboards();
   const { panel } = app.locations;
@@ -108,7 +108,7 @@ test("applying before the search is answered keeps the selected locations, and s
   onTestFinished(autorun(() => changes.push(isChanged.get())));
   void panel?.searchWithinDistance(250);
   expect(changes).toEqual([false, true]);
-  await panel?.panel.apply();
+  await panel?.panel.applyAndClose();
   expect(app.locations.selectionLabel).toBe("Ghent");
   expect((await open()).distance?.value).toBe(250);
 });
@@ -120,7 +120,7 @@ test("a selected location that a new search doesn't find shows no outdated figur
   if (ghent) first.list.toggleSelected(ghent);
   expect(ghent?.fields).not.toEqual([]);
   await first.searchWithinDistance(100);
-  await first.panel.apply();
+  await first.panel.applyAndClose();
   device.locate = async () => ({ latitude: 38.7, longitude: -9.1 });
   const later = await open();
   const { latitude, longitude, hostCode, name } = ghent ?? {};
@@ -143,9 +143,9 @@ test("if the map can't be loaded, locations are searched by their distance", asy
 test("each time the panel opens, the map first shows all locations, and then stays where the user moves it", async () => {
   const { open } = await startAt(ANTWERP);
   for (const _ of [1, 2]) {
-    const { map, repeatFailedStep } = await open();
+    const { map, searchAgain } = await open();
     expect(map?.mustShowAllLocations).toBe(true);
-    await repeatFailedStep();
+    await searchAgain();
     expect(map?.mustShowAllLocations).toBe(false);
   }
 });
@@ -213,9 +213,9 @@ test("finding the position, searching and loading the filters can be repeated af
   expect(panel.failureMessage).toBe(app.texts.LOCATION_TRACKING_ERROR_MESSAGE);
   device.locate = async () => ANTWERP;
   server.fail("location/getLocations");
-  await panel.repeatFailedStep();
+  await panel.searchAgain();
   expect([panel.phase, panel.filters.editors]).toEqual(["failed", []]);
-  await panel.repeatFailedStep();
+  await panel.searchAgain();
   expect(names()).toContain("Antwerp");
   // The search that failed could not load the filters.
   expect(panel.filters.editors).not.toEqual([]);
@@ -277,7 +277,7 @@ test.each(["standard", "strict"] as const)(
     if (!region) throw new Error("No filter is offered.");
     panel.openFilter(region);
     app.pages.goBack();
-    expect([panel.panel.isOpen, panel.panel.page === panel]).toEqual([true, true]);
+    expect([panel.panel.isOpen, panel.panel.currentPage === panel]).toEqual([true, true]);
     panel.openFilter(region);
     await expect.poll(() => region.picker.list.members.length).toBe(6);
     const ireland = region.picker.list.members.find(({ name }) => name === "Ireland");
@@ -373,7 +373,7 @@ test("after a location filter is cleared, the search allows all members again", 
   if (!region) throw new Error("No filter is offered.");
   panel.openFilter(region);
   region.clearSelection();
-  panel.saveAndCloseFilter(region);
+  panel.storeAndCloseFilter(region);
   expect(panel.filters.activeCount).toBe(0);
   await panel.showTab("locations");
   const { selections = "" } = server.requestsFor("location/getLocations").at(-1)?.fields ?? {};
@@ -387,15 +387,15 @@ test('"Cancel" reverts the selection in a location filter, and the panel stays o
   const [region] = filters.editors;
   if (!region) throw new Error("No filter is offered.");
   openFilter(region);
-  region.picker.handleTap({ hostCode: "R-2", name: "Benelux" });
+  region.picker.openOrToggleMember({ hostCode: "R-2", name: "Benelux" });
   expect(region.pillTexts).toEqual(["Benelux", "Ireland"]);
-  panel.cancel();
+  panel.cancelPage();
   expect([region.pillTexts, panel.isOpen]).toEqual([["Ireland"], true]);
 });
 
 test("locations are applied together with a dashboard's filters, and stored only if that succeeds", async () => {
   const { app, server } = await startAt(ANTWERP);
-  app.locations.saveSelection([{ hostCode: "S-08", name: "Antwerp" }]);
+  app.locations.storeSelection([{ hostCode: "S-08", name: "Antwerp" }]);
   await app.dashboards.showDashboard('{"dashboard":"Sales Overview"}');
   const { current } = app.dashboards;
   if (!current) throw new Error("The dashboard did not open.");
@@ -419,7 +419,7 @@ test("a link can select a location without the user's position, but only if the 
   await client.links.openUrl(link);
   await expect.poll(() => server.requestsFor("dashboard/open")).toHaveLength(1);
   expect(server.requestsFor("dashboard/open")[0]?.fields.locationSelections).toBe('["S-08"]');
-  expect(app.locations.isServiceOn).toBe(true);
+  expect(app.locations.isLocationServiceOn).toBe(true);
   expect(app.locations.selectionLabel).toBe("[S-08]");
   client.links.openIntent({ locationSelectionHostCode: "S-01" });
   expect(app.locations.selectionLabel).toBe("[S-01]");

@@ -27,11 +27,11 @@ export class Locations {
   }
 
   /** Whether the user can turn the location service on and off in this client. */
-  get canTurnServiceOnOrOff(): boolean {
+  get canToggleLocationService(): boolean {
     return this.isSupported && this.#app.device.position !== undefined;
   }
 
-  get isServiceOn(): boolean {
+  get isLocationServiceOn(): boolean {
     return this.#app.user.enableLocationService;
   }
 
@@ -42,8 +42,8 @@ export class Locations {
   }
 
   /** The selected locations for the summary of a dashboard's filters. */
-  get locationsListedAsFilter(): readonly StoredLocation[] {
-    return this.#config?.geoCubeId === undefined ? [] : this.appliedLocations;
+  get locationsForSummary(): readonly StoredLocation[] {
+    return this.#serverConfig?.geoCubeId === undefined ? [] : this.appliedLocations;
   }
 
   /** The selection as a short text, such as "2 locations". Empty if there is none. */
@@ -67,7 +67,7 @@ export class Locations {
   }
 
   get distanceUnit(): string | undefined {
-    return this.#config?.distanceUnit;
+    return this.#serverConfig?.distanceUnit;
   }
 
   get distanceUnitText(): string {
@@ -81,7 +81,7 @@ export class Locations {
    * visible area.
    */
   get selectableDistances(): readonly LocationDistance[] {
-    const { availableDistances = [] } = this.#config ?? {};
+    const { availableDistances = [] } = this.#serverConfig ?? {};
     const unit = this.distanceUnit;
     const make = (text: string, value: number) => ({ text, value, ...(unit && { unit }) });
     return [
@@ -107,7 +107,7 @@ export class Locations {
   }
 
   openPanelForAllDashboards(): void {
-    this.openPanelWithSelection(this.appliedLocations, this.saveSelection);
+    this.openPanelWithSelection(this.appliedLocations, this.storeSelection);
   }
 
   /** Opens the panel with these locations selected. `onApply` gets the new selection. */
@@ -118,23 +118,23 @@ export class Locations {
     this.panel?.panel.discardAndClose();
     this.panel = new LocationPanel(this.#app, selected, onApply);
     void this.#app.home.help.showTopicOnFirstVisit("location");
-    void this.panel.locateAndSearch();
+    void this.panel.locateUserAndSearch();
   }
 
   /** Stores the locations. From now on, each request about a dashboard contains them. */
-  saveSelection(selectedLocations: readonly StoredLocation[]): void {
+  storeSelection(selectedLocations: readonly StoredLocation[]): void {
     void this.#app.entrance.userStore.update({ selectedLocations });
   }
 
   /** Sends a request about a dashboard with these locations, and stores them if it succeeds. */
-  async applyAndSave(
+  async applyAndStore(
     locations: readonly StoredLocation[],
     request: () => Promise<boolean>,
   ): Promise<boolean> {
     this.pendingLocations = locations;
     try {
       const isDone = await request();
-      if (isDone) this.saveSelection(locations);
+      if (isDone) this.storeSelection(locations);
       return isDone;
     } finally {
       this.pendingLocations = undefined;
@@ -150,25 +150,30 @@ export class Locations {
     return isOffered ? new FilterPanelLocations(this, dashboard) : undefined;
   }
 
-  saveDistance(distance: LocationDistance): void {
+  storeDistance(distance: LocationDistance): void {
     void this.#app.entrance.userStore.update({ locationDistance: distance });
   }
 
   /** Clears the selection after asking the user. Returns false if the user wants to keep it. */
-  async clearAfterConfirmation(): Promise<boolean> {
+  async clearSelectionAfterConfirmation(): Promise<boolean> {
     const { messages, texts } = this.#app;
     const isSure = await messages.confirm("", texts.CLEAR_LOCATION_FILTERS_MESSAGE);
-    if (isSure) this.saveSelection([]);
+    if (isSure) this.storeSelection([]);
     return isSure;
   }
 
   /** Turning the service off also clears the selected locations, so the client asks the user first. */
-  async setServiceOn(isOn: boolean): Promise<void> {
-    if (!isOn && this.appliedLocations.length > 0 && !(await this.clearAfterConfirmation())) return;
+  async setLocationServiceOn(isOn: boolean): Promise<void> {
+    if (
+      !isOn &&
+      this.appliedLocations.length > 0 &&
+      !(await this.clearSelectionAfterConfirmation())
+    )
+      return;
     void this.#app.entrance.userStore.update({ enableLocationService: isOn });
   }
 
-  get #config() {
+  get #serverConfig() {
     return this.#app.session.response?.serverConfig?.locConfig;
   }
 }

@@ -61,7 +61,7 @@ export class LogStore {
   }
 
   /** Deletes all entries except those of `allowedSources`. */
-  async deleteOtherSources(allowedSources: readonly LogSource[]): Promise<void> {
+  async keepOnlySources(allowedSources: readonly LogSource[]): Promise<void> {
     await this.#keysLoaded;
     for (const key of this.#keys) {
       if (!allowedSources.some((source) => key.split(" ")[2] === source)) this.#deleteEntry(key);
@@ -70,7 +70,7 @@ export class LogStore {
   }
 
   /** Returns all entries that can be read, oldest first. */
-  async read(): Promise<LogEntry[]> {
+  async readEntries(): Promise<LogEntry[]> {
     await this.#keysLoaded;
     this.#deleteOldEntries();
     const entries = await Promise.all([...this.#keys].sort().map((key) => this.#readEntry(key)));

@@ -215,7 +215,7 @@ test("the user's location is not logged", async () => {
   const { client, device, server } = started;
   device.locate = async () => ({ latitude: 51.21987, longitude: 4.40123 });
   await signIn(started);
-  await client.app?.locations.setServiceOn(true);
+  await client.app?.locations.setLocationServiceOn(true);
   client.app?.locations.openPanelForAllDashboards();
   const panel = client.app?.locations.panel;
   panel?.map?.setDrawnMap(undefined);

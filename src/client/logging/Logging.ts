@@ -7,8 +7,8 @@ import type { HttpExchange } from "../connection/HttpClient.ts";
 import type { LoginResponse } from "../connection/session/LoginResponse.ts";
 import { captureConsole } from "./captureConsole.ts";
 import { describeExchange, removeExchangeContent } from "./describeExchange.ts";
-import { describeValues } from "./describeValues.ts";
 import { findVisitName } from "./findVisitName.ts";
+import { formatConsoleValues } from "./formatConsoleValues.ts";
 import { type LogEntry, type LogLimits, type LogSource, LogStore } from "./LogStore.ts";
 
 declare global {
@@ -53,11 +53,11 @@ export class Logging {
   start(signal?: AbortSignal): void {
     const { connection, device, server } = this.#entrance;
     captureConsole(this.#captureConsole, signal);
-    device.errors.on("uncaught", (error) => this.#captureValues("ERROR", [error]), signal);
+    device.errors.on("uncaught", (error) => this.#logValues("ERROR", [error]), signal);
     device.lifecycle.on("pause", () => void this.#logStore.save(), signal);
-    connection.onExchange = this.#captureExchange;
+    connection.onExchange = this.#logExchange;
     server.events.once("settingsloaded", (settings) => void this.#deleteForbiddenEntries(settings));
-    this.#logFirstRun();
+    this.#logIfFirstRun();
     this.#deleteOldLog();
     // Load the code that sends the log in advance, because the log is needed most when there is no
     // connection.
@@ -84,7 +84,7 @@ export class Logging {
 
   readonly #captureConsole = (source: LogSource, values: readonly unknown[]): boolean => {
     if (isDetail(source) && !this.#isVerbose) return false;
-    this.#captureValues(source, values);
+    this.#logValues(source, values);
     return true;
   };
 
@@ -92,10 +92,10 @@ export class Logging {
    * Creates the text at once, because the values may change later. This may run code that uses the console,
    * whose output is then ignored.
    */
-  #captureValues(source: LogSource, values: readonly unknown[]): void {
+  #logValues(source: LogSource, values: readonly unknown[]): void {
     if (this.#isCapturing || !this.#allowsSource(source)) return;
     this.#isCapturing = true;
-    const text = `${describeValues(values)}\n`;
+    const text = `${formatConsoleValues(values)}\n`;
     this.#isCapturing = false;
     this.#logStore.add({
       source,
@@ -105,7 +105,7 @@ export class Logging {
     });
   }
 
-  readonly #captureExchange = (exchange: HttpExchange): void => {
+  readonly #logExchange = (exchange: HttpExchange): void => {
     if (!this.#allowsSource("NETREQ")) return;
     this.#logStore.add({
       source: "NETREQ",
@@ -117,8 +117,8 @@ export class Logging {
 
   /** Deletes entries of earlier starts that the current data set doesn't allow. */
   async #deleteForbiddenEntries({ logging }: DataSetSettings): Promise<void> {
-    if (logging === "disallowed") await this.#logStore.deleteOtherSources([]);
-    else if (!logging) await this.#logStore.deleteOtherSources(["ERROR"]);
+    if (logging === "disallowed") await this.#logStore.keepOnlySources([]);
+    else if (!logging) await this.#logStore.keepOnlySources(["ERROR"]);
   }
 
   #deleteOldLog(): void {
@@ -130,7 +130,7 @@ export class Logging {
     }
   }
 
-  #logFirstRun(): void {
+  #logIfFirstRun(): void {
     const { textStorage } = this.#entrance.device;
     if (new RecordStore(textStorage, "userInfoKey").readAll().length > 0) return;
     log.debug(
@@ -143,8 +143,8 @@ export class Logging {
   }
 
   /** Anyone who holds the device can send the log. Therefore, this leaves out what other users have done. */
-  async #readVisibleEntries(): Promise<readonly LogEntry[]> {
-    const entries = await this.#logStore.read();
+  async #readShareableEntries(): Promise<readonly LogEntry[]> {
+    const entries = await this.#logStore.readEntries();
     const { isLoggedIn, visit } = this.#entrance.session;
     const owners = ["", ...(isLoggedIn && visit ? [visit.name] : [])];
     return entries.flatMap((each) =>
@@ -156,7 +156,7 @@ export class Logging {
     const { messages, texts } = this.#entrance;
     try {
       const sender = await loadLogSender();
-      if (sender) return await sender.sendLog(this.#entrance, await this.#readVisibleEntries());
+      if (sender) return await sender.sendLog(this.#entrance, await this.#readShareableEntries());
       void messages.alert("", texts.ERROR_WRITING_LOGS);
     } catch (error) {
       const message = error instanceof Error ? error.message : "";

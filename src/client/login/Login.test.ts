@@ -63,7 +63,7 @@ test("an empty address field keeps the current server", async () => {
   login.address = " ";
   await login.connectToEnteredAddress();
   expect(entrance.server.address).toBe(SERVER_URL);
-  await login.applyServerSettings();
+  await login.confirmServerSettings();
   expect(login.page).toBe("mainLoginPage");
 });
 
@@ -124,7 +124,7 @@ test.each([
     server.fail("authentication/servers", fail);
     login.address = SERVER_URL;
     await login.connectToEnteredAddress();
-    expect(entrance.server.hasFailed).toBe(true);
+    expect(entrance.server.isUnavailable).toBe(true);
     expect(entrance.mask.isBlocking).toBe(false);
     await login.reconnectToServer();
     expect(entrance.server.status).toBe("ready");
@@ -359,7 +359,7 @@ test("a name field that the user has emptied stays empty after a visit to anothe
   login.enterCredentials({ userName: "" });
   device.lifecycle.fireEvent("pause");
   device.lifecycle.fireEvent("resume");
-  await login.waitUntilReady();
+  await login.waitForSignInRules();
   await waitForAnswers();
   expect(login.userName).toBe("");
 });
@@ -407,17 +407,17 @@ test("a stored password that one data set refuses can still be used for another"
     (await entrance.credentials.read(entrance.server.dataSetKey)) ?? {};
   entrance.session.logout({ isFromUser: true });
   await login.selectDataSet(1);
-  await login.waitUntilReady();
+  await login.waitForSignInRules();
   Object.assign(login, { userName, password });
   await login.signIn();
   entrance.session.logout({ isFromUser: true });
   await login.selectDataSet(0);
-  await login.waitUntilReady();
+  await login.waitForSignInRules();
   server.changeDataSet(0, { users: [] });
   await login.signIn();
   expect(login.signInError).toBe(entrance.texts.INVALID_LOGIN);
   await login.selectDataSet(1);
-  await login.waitUntilReady();
+  await login.waitForSignInRules();
   await login.signIn();
   expect(entrance.session.isLoggedIn).toBe(true);
 });
@@ -436,7 +436,7 @@ test.each(["automatically", "by a tap"])(
       await login.signIn();
       device.lifecycle.fireEvent("pause");
       device.lifecycle.fireEvent("resume");
-      await login.waitUntilReady();
+      await login.waitForSignInRules();
     }
     expect([login.signInError, login.hasStoredPassword]).toEqual([
       entrance.texts.INVALID_LOGIN,
@@ -538,7 +538,7 @@ test.each<[string, (login: Login) => unknown]>([
       login.address = "https://elsewhere.test/server";
       // Tapping the button first moves the focus out of the field.
       void login.connectToEnteredAddress();
-      return login.applyServerSettings();
+      return login.confirmServerSettings();
     },
   ],
   [
@@ -714,7 +714,7 @@ test("a user who is typing a password stays on the page when the server turns ou
   login.enterCredentials({ password: "de" });
   await vi.advanceTimersByTimeAsync(60_000);
   vi.useRealTimers();
-  expect([entrance.server.hasFailed, login.page]).toEqual([true, "mainLoginPage"]);
+  expect([entrance.server.isUnavailable, login.page]).toEqual([true, "mainLoginPage"]);
 });
 
 test("a start without a connection continues automatically when the connection is back", async () => {

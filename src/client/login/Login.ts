@@ -59,7 +59,7 @@ export class Login {
     this.signInRules = new SignInRules(entrance);
     observeFields(this);
     entrance.server.events.on("settingsloaded", (settings) => {
-      this.#rulesApplied = this.#applyRules(settings);
+      this.#rulesApplied = this.#applySignInRules(settings);
     });
     entrance.server.events.on("left", ({ isOtherServer }) => {
       // Another server must not get a password that was typed for this one.
@@ -74,7 +74,7 @@ export class Login {
       this.showLoginPage();
       this.#startup.retrySignIn();
       void this.#prefillStoredUser();
-      if (!entrance.session.visit && !entrance.server.hasFailed) return;
+      if (!entrance.session.visit && !entrance.server.isUnavailable) return;
       // If the session was lost, the user may also have to sign in to the web host again. The data sets may
       // offer other ways to sign in now.
       this.#hostSignIn.offerIfRequired();
@@ -98,7 +98,7 @@ export class Login {
   }
 
   /** Starts the client: signs the user in automatically if possible, and opens the first page. */
-  async start(): Promise<void> {
+  async runStartup(): Promise<void> {
     const { user } = this.#entrance;
     this.rememberMe = this.#restoreRememberMe() ?? user.rememberMe;
     this.address = user.serverURL;
@@ -106,7 +106,7 @@ export class Login {
   }
 
   /** Settles when the ways to sign in are known, or could not be loaded. */
-  waitUntilReady(): Promise<void> {
+  waitForSignInRules(): Promise<void> {
     return this.#entrance.server.connected.then(() => this.#rulesApplied);
   }
 
@@ -116,7 +116,7 @@ export class Login {
    */
   get isOfflineRecommended(): boolean {
     const { server } = this.#entrance;
-    return server.hasFailed && server.savedSettings.lastLoginType !== undefined;
+    return server.isUnavailable && server.savedSettings.lastLoginType !== undefined;
   }
 
   /**
@@ -175,7 +175,7 @@ export class Login {
   }
 
   /** Connects to the typed address. If the server answers, continues to the sign-in page. */
-  async applyServerSettings(): Promise<void> {
+  async confirmServerSettings(): Promise<void> {
     await this.connectToEnteredAddress((work) => this.#withLoadingMask(work));
     if (this.#entrance.server.status === "ready") this.showLoginPage();
   }
@@ -186,7 +186,7 @@ export class Login {
     this.#startup.cancelRetry();
     const { server } = this.#entrance;
     await this.#withLoadingMask(server.connect(this.address));
-    if (server.hasFailed) this.#hostSignIn.offerIfRequired();
+    if (server.isUnavailable) this.#hostSignIn.offerIfRequired();
   }
 
   async selectDataSet(index: number): Promise<void> {
@@ -200,7 +200,7 @@ export class Login {
     const { biometrics, server, session, texts } = this.#entrance;
     this.#startup.cancelRetry();
     this.signInError = "";
-    await this.#withLoadingMask(this.waitUntilReady());
+    await this.#withLoadingMask(this.waitForSignInRules());
     if (this.signInRules.isDeviceRefused) return;
     if (server.address === "" || (server.dataSetIndex ?? -1) < 0) return this.showServerSettings();
     this.userName = removeInvisibleCharacters(this.userName).trim();
@@ -212,7 +212,7 @@ export class Login {
       return;
     }
     if (!(await biometrics.verifyUser())) return;
-    this.#handleManualSignInResult(await this.#withLoadingMask(session.signIn(credentials)));
+    this.#recordManualSignIn(await this.#withLoadingMask(session.signIn(credentials)));
     if (this.signInError !== texts.INVALID_LOGIN) return;
     this.#refusedPassword = credentials.password;
     await this.#readStoredCredentials();
@@ -224,7 +224,7 @@ export class Login {
     const { device, session, texts } = this.#entrance;
     const window = device.openSignInWindow(texts.LOADING);
     if (window?.replacesPage) saveText(device.tabStorage, REMEMBER_KEY, String(this.rememberMe));
-    if (window) this.#handleManualSignInResult(await session.signInFederated(window));
+    if (window) this.#recordManualSignIn(await session.signInFederated(window));
     else this.signInError = texts.SIGN_IN_WINDOW_BLOCKED;
   }
 
@@ -307,14 +307,14 @@ export class Login {
   /**
    * Call after a sign-in that the user has started. If it failed, the web host may require its own sign-in.
    */
-  #handleManualSignInResult(signIn: SignInResult): void {
-    this.applySignInResult(signIn);
+  #recordManualSignIn(signIn: SignInResult): void {
+    this.recordSignInResult(signIn);
     if (!signIn.ok && signIn.failure && !isRefusedSignIn(signIn.failure))
       this.#hostSignIn.offerIfRequired();
   }
 
   /** After a successful sign-in, stores `rememberMe`. After a failed one, shows the reason. */
-  applySignInResult(signIn: SignInResult): SignInResult {
+  recordSignInResult(signIn: SignInResult): SignInResult {
     const { userStore, texts } = this.#entrance;
     if (signIn.ok) this.#saveRememberMe();
     else if (signIn.failure) {
@@ -345,8 +345,8 @@ export class Login {
     return stored;
   }
 
-  async #applyRules(settings: DataSetSettings): Promise<void> {
-    await this.signInRules.apply(settings);
+  async #applySignInRules(settings: DataSetSettings): Promise<void> {
+    await this.signInRules.applySettings(settings);
     this.rememberMe &&= this.signInRules.canRememberUser;
     await this.#prefillStoredUser();
   }

@@ -26,7 +26,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
   const canApply = isReady || server.status === "asking";
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    void login.applyServerSettings();
+    void login.confirmServerSettings();
   };
   // Browsers ignore the Enter key while the submit button is disabled, so handle it here.
   const connectOnEnter = ({ key }: KeyboardEvent) => {
@@ -46,7 +46,7 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
               onChange={login.changeLanguage}
             />
             <h1 className="enter-location-title">{texts.ENTER_LOCATION}</h1>
-            {server.hasFailed && (
+            {server.isUnavailable && (
               <p role="alert" className="login-location-error" data-item-id="locationErrorLabel">
                 {texts.SERVER_UNABLE_TO_RESPOND}
               </p>

@@ -30,7 +30,7 @@ export class SignInRules {
     return this.#entrance.biometrics.state === "open";
   }
 
-  async apply({ biometricLogin, preventRootedDevices }: DataSetSettings): Promise<void> {
+  async applySettings({ biometricLogin, preventRootedDevices }: DataSetSettings): Promise<void> {
     const { biometrics, device } = this.#entrance;
     if (preventRootedDevices && device.rootDetector) {
       this.isDeviceRefused = await device.rootDetector.isRooted().catch(() => true);

@@ -45,11 +45,11 @@ export class Startup {
     this.#showFirstPage();
     this.isRetryPending = hasFailedTemporarily(signIn);
     // If the server is already known to have failed, don't wait for it.
-    if (!server.hasFailed) await connected;
+    if (!server.isUnavailable) await connected;
     // Don't leave the page while the user is typing a password or an address.
     const { page, password } = this.#login;
     const isTyping = page !== "mainLoginPage" || password !== "";
-    if (!server.hasFailed || isTyping) return;
+    if (!server.isUnavailable || isTyping) return;
     this.#login.showServerSettings();
     this.isRetryPending = true;
     this.#hostSignIn.offerIfRequired();
@@ -67,14 +67,14 @@ export class Startup {
    */
   readonly retrySignIn = (): void => {
     const { server, mainPage } = this.#entrance;
-    if (mainPage.active === "login" && (server.hasFailed || this.isRetryPending))
+    if (mainPage.active === "login" && (server.isUnavailable || this.isRetryPending))
       void this.#retry();
   };
 
   readonly #retry = shareRunningCall(async () => {
     const { server, mainPage } = this.#entrance;
     await server.retryConnect();
-    if (server.hasFailed || !this.isRetryPending || mainPage.active !== "login") return;
+    if (server.isUnavailable || !this.isRetryPending || mainPage.active !== "login") return;
     // No mask, because these attempts may be frequent, and the page must stay usable.
     const signIn = await this.#signIn({ mask: false });
     if (signIn.ok || !this.isRetryPending) return;
@@ -106,9 +106,9 @@ export class Startup {
 
   /** Continues the sign-in during which the page of the identity service had replaced the client's. */
   async #finishSignIn(returnAddress: string, cancelled: AbortSignal): Promise<SignInResult> {
-    await this.#login.waitUntilReady();
+    await this.#login.waitForSignInRules();
     if (cancelled.aborted) return { ok: false };
-    return this.#login.applySignInResult(
+    return this.#login.recordSignInResult(
       await this.#entrance.session.finishFederatedSignIn(returnAddress),
     );
   }
@@ -120,12 +120,12 @@ export class Startup {
       await waitAtMost(OFFLINE_TIMEOUT_MS, server.connected);
       if (server.status === "asking") return { ok: false };
     }
-    await this.#login.waitUntilReady();
+    await this.#login.waitForSignInRules();
     const { canRememberUser, isDeviceRefused } = this.#login.signInRules;
     const isForbidden = server.status === "silent" || isDeviceRefused || !canRememberUser;
     // Check `isEnabled` again, because it depends on the data set, which is known only now.
     if (isForbidden || cancelled?.aborted || !automaticSignIn.isEnabled) return { ok: false };
     log.debug("Attempting reconnection from initLogin.");
-    return this.#login.applySignInResult(await automaticSignIn.signIn(maskOption));
+    return this.#login.recordSignInResult(await automaticSignIn.signIn(maskOption));
   }
 }

@@ -31,7 +31,7 @@ export const AvailableMembers = observer(function AvailableMembers(props: Props)
 
 /** The list may begin with a row for all members, and end with a row that loads more. */
 const AvailableMemberRows = observer(function AvailableMemberRows({ picker, scrollTops }: Props) {
-  const { allMembersLabel, hasPins, list, title } = picker;
+  const { allMembersLabel, canPinMembers, list, title } = picker;
   const { hasMore, members, searchText } = list;
   const start = allMembersLabel === undefined || searchText !== "" ? 0 : 1;
   const end = start + members.length;
@@ -39,7 +39,7 @@ const AvailableMemberRows = observer(function AvailableMemberRows({ picker, scro
     if (index === end) return <LoadMoreRow picker={picker} />;
     const member = members[index - start];
     if (!member) return <AllMembersChoice picker={picker} />;
-    if (hasPins) return <PinnableMemberChoice picker={picker} member={member} />;
+    if (canPinMembers) return <PinnableMemberChoice picker={picker} member={member} />;
     return <MemberChoice picker={picker} member={member} />;
   };
   const count = hasMore ? end + 1 : end;
@@ -66,13 +66,13 @@ type MemberProps = { picker: MemberPicker; member: Member };
 
 /** A separate component, so that scrolling the list doesn't redraw its visible rows. */
 const MemberChoice = observer(function MemberChoice({ picker, member }: MemberProps) {
-  const { isSingleChoice, selection, handleTap, displayNameOf } = picker;
+  const { isSingleChoice, selection, openOrToggleMember, displayNameOf } = picker;
   return (
     <Choice
       text={displayNameOf(member)}
       checked={selection.hostCodes.has(member.hostCode)}
       isSingle={isSingleChoice}
-      onChoose={() => handleTap(member)}
+      onChoose={() => openOrToggleMember(member)}
     />
   );
 });
@@ -137,7 +137,7 @@ const LoadFailure = observer(function LoadFailure({ picker }: { picker: MemberPi
   const texts = useTexts();
   return (
     <EmptyState icon="info.svg" text={picker.list.failureMessage || texts.IDS_UNEXPECTED_ERROR}>
-      <Button onPress={() => void picker.retry()}>{texts.IDS_BTN_REFRESH_R}</Button>
+      <Button onPress={() => void picker.retryLoading()}>{texts.IDS_BTN_REFRESH_R}</Button>
     </EmptyState>
   );
 });

@@ -69,7 +69,7 @@ test("a failed search can be repeated, and clearing the search lists all members
   search("100%");
   await answer(0, FAILED);
   expect([picker.list.isLoading, picker.list.failureMessage]).toEqual([false, "No"]);
-  void picker.retry();
+  void picker.retryLoading();
   await answer(1, { members: [] });
   picker.header.clearSearch();
   expect(asked.map(({ question }) => question.text)).toEqual(["100%", "100%", ""]);
@@ -80,7 +80,7 @@ test("reloading doesn't duplicate the selected members, and members known only b
   const first = start();
   void first.picker.load();
   await first.answer(0, { members: named("a", "b"), selected: named("z") });
-  first.picker.handleTap({ hostCode: "A", name: "a" });
+  first.picker.openOrToggleMember({ hostCode: "A", name: "a" });
   void first.picker.load();
   await first.answer(1, { members: named("a"), selected: named("z") });
   expect([first.chosen(), first.picker.selection.isChanged]).toEqual([["z", "a"], true]);
@@ -92,7 +92,7 @@ test("reloading doesn't duplicate the selected members, and members known only b
 });
 
 test("the first answer completes a partial selection, and the user's earlier taps still count", async () => {
-  const options = { selected: named("a"), isSelectedPartial: true };
+  const options = { selected: named("a"), isSelectionPartial: true };
   const page = { members: named("a", "b", "c"), selected: named("a", "b") };
   for (const [tapped, expected] of [
     ["", "ab"],
@@ -103,7 +103,7 @@ test("the first answer completes a partial selection, and the user's earlier tap
   ] as const) {
     const { picker, answer, chosen } = start(options);
     void picker.load();
-    for (const member of named(...tapped)) picker.handleTap(member);
+    for (const member of named(...tapped)) picker.openOrToggleMember(member);
     await answer(0, page);
     expect([chosen().join(""), picker.selection.isPartial]).toEqual([expected, false]);
   }
@@ -123,7 +123,7 @@ test.each([
   ["nothing in a read-only list", { isReadOnly: true }, []],
 ])("tapping two members selects %s", (_, options, expected) => {
   const { picker, chosen } = start(options);
-  for (const member of named("a", "b")) picker.handleTap(member);
+  for (const member of named("a", "b")) picker.openOrToggleMember(member);
   expect(chosen()).toEqual(expected);
 });
 
@@ -132,10 +132,10 @@ test("a tap opens a member only while no member is pinned", () => {
   const { picker, chosen } = start({ onOpenMember });
   const [a, b] = named("a", "b") as [Member, Member];
   picker.toggleSelected(a);
-  picker.handleTap(b);
-  picker.handleTap(a);
-  picker.handleTap(b);
+  picker.openOrToggleMember(b);
+  picker.openOrToggleMember(a);
+  picker.openOrToggleMember(b);
   expect([onOpenMember.mock.calls, chosen()]).toEqual([[], []]);
-  picker.handleTap(a);
+  picker.openOrToggleMember(a);
   expect(onOpenMember).toHaveBeenCalledWith(a);
 });

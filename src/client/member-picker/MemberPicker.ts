@@ -11,7 +11,7 @@ export interface PickerOptions extends SelectionRules {
   /** The selected members. If undefined, the first answer lists them. */
   readonly selected?: readonly Member[] | undefined;
   /** `selected` may lack some members until the first answer lists them all. */
-  readonly isSelectedPartial?: boolean | undefined;
+  readonly isSelectionPartial?: boolean | undefined;
   /** The number of selected members that are missing in `selected`. */
   readonly missingSelectedCount?: number | undefined;
   /** The label of the tab with the selected members. "{0}" is replaced by their number. */
@@ -24,7 +24,7 @@ export interface PickerOptions extends SelectionRules {
   /** Whether the user can change `isExcluded`. By default, only if the list isn't read-only. */
   readonly canChangeExclusion?: boolean | undefined;
   /** Adds a button that clears the selection. */
-  readonly canClear?: boolean | undefined;
+  readonly canClearSelection?: boolean | undefined;
   /**
    * Called when the user taps a member while no member is pinned. If this function is set, rows have a pin
    * instead of a check box. Once a member is pinned, taps pin further members.
@@ -52,13 +52,13 @@ export class MemberPicker {
     this.header.placeholder = `${texts().SEARCH} ${options.title}`;
     this.header.canSearch = !options.isReadOnly;
     this.list = new MemberList(options.loadMembers);
-    const { selected, isSelectedPartial = selected === undefined } = options;
-    this.selection = new MemberSelection(selected, options, isSelectedPartial);
+    const { selected, isSelectionPartial = selected === undefined } = options;
+    this.selection = new MemberSelection(selected, options, isSelectionPartial);
     this.tab = options.isReadOnly ? "selected" : "available";
     this.allMembersLabel = options.allMembersLabel;
     this.isExcluded = options.isExcluded;
     observeFields(this);
-    this.header.events.on("searchentered", (_, text) => this.#search(text));
+    this.header.events.on("searchentered", (_, text) => this.#startSearch(text));
     this.header.events.on("searchcleared", () => this.#clearSearch());
   }
 
@@ -78,7 +78,7 @@ export class MemberPicker {
     return this.#options.isSingleChoice === true;
   }
 
-  get hasPins(): boolean {
+  get canPinMembers(): boolean {
     return this.#options.onOpenMember !== undefined;
   }
 
@@ -92,10 +92,10 @@ export class MemberPicker {
     return format(this.#options.selectedLabelFormat ?? this.#texts().SELECTED_WITH_NUM, count);
   }
 
-  get canClear(): boolean {
-    const { canClear = false } = this.#options;
+  get canClearSelection(): boolean {
+    const { canClearSelection = false } = this.#options;
     const hasSelection = this.selection.members.length > 0;
-    return canClear && !this.isReadOnly && this.tab === "selected" && hasSelection;
+    return canClearSelection && !this.isReadOnly && this.tab === "selected" && hasSelection;
   }
 
   /** Returns the name of a member, or its code if the user has set the search to codes. */
@@ -109,18 +109,18 @@ export class MemberPicker {
 
   /** Loads the first page of all members. The answer also lists the selected ones. */
   load(): Promise<void> {
-    return this.#loadList("");
+    return this.#loadFirstPage("");
   }
 
   async loadMore(): Promise<void> {
     this.#updateSelection(await this.list.loadMore());
   }
 
-  retry(): Promise<void> {
-    return this.#loadList(this.list.searchText);
+  retryLoading(): Promise<void> {
+    return this.#loadFirstPage(this.list.searchText);
   }
 
-  handleTap(member: Member): void {
+  openOrToggleMember(member: Member): void {
     const { onOpenMember } = this.#options;
     if (onOpenMember && this.selection.members.length === 0) onOpenMember(member);
     else this.toggleSelected(member);
@@ -135,13 +135,13 @@ export class MemberPicker {
   }
 
   /** Returns false if the text is empty, so that the search field stays open. */
-  #search(text: string): boolean {
+  #startSearch(text: string): boolean {
     if (text === "") {
       if (this.list.failureMessage !== undefined) void this.load();
       return false;
     }
     this.tab = "available";
-    void this.#loadList(text);
+    void this.#loadFirstPage(text);
     return true;
   }
 
@@ -150,7 +150,7 @@ export class MemberPicker {
     if (this.list.searchText !== "") void this.load();
   }
 
-  async #loadList(text: string): Promise<void> {
+  async #loadFirstPage(text: string): Promise<void> {
     this.#updateSelection(await this.list.loadFirstPage(text, this.header.searchSettings));
   }
 
@@ -158,7 +158,7 @@ export class MemberPicker {
     if (!page) return;
     // Answers to a search may not list the selected members. Then keep those that are known.
     if (page.selected || this.list.searchText === "")
-      this.selection.completeInitialMembers(page.selected);
+      this.selection.setInitialMembers(page.selected);
     this.selection.updateNames([...page.members, ...(page.selected ?? [])]);
   }
 }

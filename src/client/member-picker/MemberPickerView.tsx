@@ -70,13 +70,13 @@ export const MemberPickerView = observer(function MemberPickerView(props: Props)
 
 const Foot = observer(function Foot(props: { picker: MemberPicker; children: ReactNode }) {
   const { picker, children } = props;
-  const { canClear, canChangeExclusion, isExcluded, selection } = picker;
+  const { canClearSelection, canChangeExclusion, isExcluded, selection } = picker;
   const texts = useTexts();
-  if (!children && !canClear && isExcluded === undefined) return null;
+  if (!children && !canClearSelection && isExcluded === undefined) return null;
   return (
     <PanelListFooter>
       {children}
-      {canClear && (
+      {canClearSelection && (
         <Button kind="text" data-item-id="clearSelectedBtn" onPress={selection.clear}>
           {texts.IDS_BTN_CLEAR_SELECTED}
         </Button>

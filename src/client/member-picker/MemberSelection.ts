@@ -51,7 +51,7 @@ export class MemberSelection {
   toggle(member: Member): void {
     const { isSingleChoice, mustBeSelectedAlone = () => false } = this.#rules;
     const isChosen = !isSingleChoice && this.hostCodes.has(member.hostCode);
-    this.#edit((before) => {
+    this.#applyEdit((before) => {
       if (isSingleChoice) return [member];
       const others = before.filter(({ hostCode }) => hostCode !== member.hostCode);
       if (isChosen) return others;
@@ -63,7 +63,7 @@ export class MemberSelection {
 
   /** Also clears selected members that the server has not listed yet. */
   clear(): void {
-    this.#edit(() => []);
+    this.#applyEdit(() => []);
     this.isPartial = false;
   }
 
@@ -71,7 +71,7 @@ export class MemberSelection {
    * Call when the server has listed all members that were initially selected. Repeats the user's changes to
    * them.
    */
-  completeInitialMembers(members = this.#initial): void {
+  setInitialMembers(members = this.#initial): void {
     if (!this.isPartial) return;
     const codes = new Set(members.map(({ hostCode }) => hostCode));
     // If the server no longer has one of the initial members, keep it in `#initial`. The selection then
@@ -98,7 +98,7 @@ export class MemberSelection {
     this.revertChanges();
   }
 
-  #edit(edit: Edit): void {
+  #applyEdit(edit: Edit): void {
     this.#edits = [...this.#edits, edit];
     this.members = edit(this.members);
   }

@@ -14,7 +14,7 @@ export const PinnableMemberChoice = observer(function PinnableMemberChoice({
   picker,
   member,
 }: Props) {
-  const { selection, handleTap, displayNameOf, toggleSelected } = picker;
+  const { selection, openOrToggleMember, displayNameOf, toggleSelected } = picker;
   const texts = useTexts();
   const longPressListeners = useLongPress(() => toggleSelected(member));
   const isPinned = selection.hostCodes.has(member.hostCode);
@@ -34,7 +34,7 @@ export const PinnableMemberChoice = observer(function PinnableMemberChoice({
         // `longPressListeners` would also pin the member after a right click. Users with a mouse have the pin
         // icon instead.
         onContextMenu={(event) => event.preventDefault()}
-        onClick={() => handleTap(member)}
+        onClick={() => openOrToggleMember(member)}
         onKeyDown={togglePinWithSpaceBar}
         onKeyUp={togglePinWithSpaceBar}
       >

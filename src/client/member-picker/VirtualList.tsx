@@ -42,7 +42,7 @@ export function VirtualList({ label, itemId, count, source, scrollTops, children
   }, [source, scrollTops]);
   const [focusedRow, setFocusedRow] = useState(0);
   const { onFocus, onKeyDown } = useRovingTabIndex(list, ".choice");
-  const { heights, inView, measured } = useVisibleRows(list, lastScrollTop);
+  const { heights, inView, measureRow } = useVisibleRows(list, lastScrollTop);
   const drawn = rowRange(inView.first - OVERSCAN, inView.last + OVERSCAN);
   // Also draw the rows to which the keyboard can move the focus: those beside the focused row, and both ends
   // of the list.
@@ -72,7 +72,7 @@ export function VirtualList({ label, itemId, count, source, scrollTops, children
         .map((row) => (
           <li
             key={row}
-            ref={measured}
+            ref={measureRow}
             className="long-list-row"
             data-index={row}
             aria-posinset={row + 1}
@@ -139,7 +139,7 @@ function useVisibleRows(list: RefObject<Element | null>, lastScrollTop: RefObjec
       return () => observer.unobserve(row);
     };
   });
-  return { heights, inView, measured: measureRow };
+  return { heights, inView, measureRow };
 }
 
 function rowRange(first: number, last: number): number[] {

@@ -3,7 +3,7 @@ import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { openClient, SERVER_URL } from "../../../tests/startClient.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import { waitForAnswers } from "../dashboard/dashboardFixture.ts";
-import { listLeaves } from "../data-grid/gridData.ts";
+import { listLeafHeaders } from "../data-grid/gridData.ts";
 import {
   decodePath,
   isSamePath,
@@ -87,7 +87,7 @@ test("in another data set, a copy shows where it is from and can't open links", 
     await client.login.signIn();
     await client.appOpened;
     const { dashboards, offline } = client.app ?? {};
-    await offline?.copies.load();
+    await offline?.copies.loadFolders();
     await offline?.openCopy(offline.copies.entries[0]?.path ?? "");
     const { canOpenLinks, subtitle } = dashboards?.current ?? {};
     return [canOpenLinks, subtitle?.includes(`| ${dataSetName}, ${SERVER_URL} |`)];
@@ -104,11 +104,11 @@ test("a copy lists the locations to which it is limited, also without a sign-in"
     { hostCode: "S-08", name: "Antwerp" },
     { hostCode: "S-09", name: "Ghent" },
   ];
-  started.app.locations.saveSelection(places);
+  started.app.locations.storeSelection(places);
   await started.save(await started.open(), "Cellar", "Mine");
-  started.app.locations.saveSelection([]);
+  started.app.locations.storeSelection([]);
   const copy = await comeBackWithoutLine(started);
-  copy.interaction.openFilters({});
+  copy.interaction.openFilterPanel({});
   const listed = copy.interaction.findOpenCard(FilterPanel)?.locations;
   // `copy.places` decides whether the filter button has a mark.
   expect([copy.filterSummary, listed?.selected, copy.selectedLocations]).toEqual([
@@ -159,13 +159,13 @@ test("a copy of a grid contains its expanded rows, and the user can collapse and
 async function loadGrid(dashboard: Dashboard, title: string): Promise<GridContent> {
   const widget = dashboard.widgets.find((each) => each.title === title);
   if (!widget) throw new Error(`There is no widget ${title}.`);
-  if (!widget.isLoaded) await dashboard.load(widget);
+  if (!widget.isLoaded) await dashboard.reloadFailedWidget(widget);
   return dashboard.contentOf(widget, GridContent);
 }
 
 function look({ gridData, rows }: GridContent) {
   return {
-    columns: listLeaves(gridData.columns).map(({ dataIndex }) => dataIndex),
+    columns: listLeafHeaders(gridData.columns).map(({ dataIndex }) => dataIndex),
     rows: rows.main.map(({ path, isExpanded = false }) => ({
       path: decodePath(path) ?? [],
       isExpanded,
@@ -201,7 +201,7 @@ test("after a reload, a copy has the same enlarged widget and page size", async 
   const [, widget] = copy?.widgets ?? [];
   if (!copy || !widget) throw new Error("The copy is empty.");
   copy.parameters.updateWidgetParameter(widget.id, "gridPageSize", 77);
-  copy.layout.fillPage(widget);
+  copy.layout.maximizeWidget(widget);
   stopClient();
 
   const { client } = await openClient({ device, server });
@@ -250,7 +250,7 @@ test("if the device's store can't be read, the page shows no folders and doesn't
   device.store.getItem = () => Promise.reject(new Error("Closed"));
   const { client } = await openClient({ device });
   client.login.openOfflineMode();
-  await expect.poll(() => client.app?.offline.copies.isUnreadable).toBe(true);
+  await expect.poll(() => client.app?.offline.copies.isStoreUnreadable).toBe(true);
   expect(client.app?.offline.copies.folders).toEqual([]);
 });
 

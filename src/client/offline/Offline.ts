@@ -24,7 +24,7 @@ export class Offline {
   }
 
   /** Lets the user choose the folder in which a copy of the dashboard will be saved. */
-  openFolderPicker(dashboard: Dashboard): OfflineFolderPicker {
+  createFolderPicker(dashboard: Dashboard): OfflineFolderPicker {
     return new OfflineFolderPicker(this.#app, this.#store, dashboard);
   }
 

@@ -30,7 +30,7 @@ export async function startOffline(dataSet = 0) {
 
   /** Opens a folder in the panel for saving. If there is no such folder, creates it. */
   const place = async (dashboard: Dashboard, folderName: string) => {
-    const found = app.offline.openFolderPicker(dashboard);
+    const found = app.offline.createFolderPicker(dashboard);
     await found.addFolder(folderName);
     app.messages.closeBox();
     await found.open();
@@ -39,7 +39,7 @@ export async function startOffline(dataSet = 0) {
   };
 
   const save = async (dashboard: Dashboard, folderName: string, name: string) =>
-    (await place(dashboard, folderName)).save(name);
+    (await place(dashboard, folderName)).saveDashboard(name);
 
   const look = async (folderName?: string) => {
     const { copies } = app.offline;
@@ -62,7 +62,7 @@ export async function startOffline(dataSet = 0) {
   const sync = async (saved: OfflineCopies) => {
     saved.startSelecting("sync");
     saved.selectAll();
-    await saved.runTask();
+    await saved.runTaskOnSelection();
   };
 
   const updates = () => started.server.requestsFor("dashboard/update").map(({ fields }) => fields);

@@ -104,7 +104,7 @@ export class Pages {
   }
 
   /** Stores the state of the current page in the history, for the back button and a reload. */
-  saveToHistory(): void {
+  saveStateToHistory(): void {
     const { catalogue, dashboards } = this.#app;
     dashboards.current?.saveToHistory();
     catalogue.saveScrollPosition();
@@ -118,7 +118,7 @@ export class Pages {
     const { dashboards, messages } = this.#app;
     const { current } = dashboards;
     if (!current?.hasUnfinishedWork) {
-      this.saveToHistory();
+      this.saveStateToHistory();
       go();
       return;
     }

@@ -37,7 +37,7 @@ export class Routes {
     this.#leaveIfConfirmed = leaveIfConfirmed;
     this.#handlers = new Map(Object.entries(handlers));
     observeFields(this, { isRouteEmpty: false, hasPageState: false, route: false, state: false });
-    if (this.#position === undefined) page.replace({ page: 0 }, page.hash);
+    if (this.#historyPosition === undefined) page.replace({ page: 0 }, page.hash);
     page.moved.on("moved", this.#openMovedRoute, signal);
   }
 
@@ -71,14 +71,14 @@ export class Routes {
 
   /** Opens a route that replaces the current one in the history. */
   redirect(route: string): void {
-    this.#page.replace({ page: this.#position ?? 0 }, `#${route}`);
+    this.#page.replace({ page: this.#historyPosition ?? 0 }, `#${route}`);
     this.openCurrentRoute();
   }
 
   /** Changes only the address. The page stays as it is. */
   changeAddress(route: string): void {
     this.#page.replace(this.#page.state, `#${route}`);
-    this.#updateFromHistory();
+    this.#readCurrentEntry();
   }
 
   /** Adds a history entry for something that is already open. */
@@ -87,14 +87,14 @@ export class Routes {
       this.replaceState(state);
       return;
     }
-    this.#page.push({ ...state, page: (this.#position ?? 0) + 1 }, `#${route}`);
-    this.#updateFromHistory();
+    this.#page.push({ ...state, page: (this.#historyPosition ?? 0) + 1 }, `#${route}`);
+    this.#readCurrentEntry();
   }
 
   /** Stores the state of the current page, for when the user comes back to it. */
   replaceState(state: PageState): void {
     const { hash } = this.#page;
-    this.#page.replace({ ...state, page: this.#position ?? 0 }, hash);
+    this.#page.replace({ ...state, page: this.#historyPosition ?? 0 }, hash);
   }
 
   /** Does nothing on the client's first page, so that the user never leaves the client. */
@@ -108,7 +108,7 @@ export class Routes {
   }
 
   #openCurrentRoute(hasCancelledPage: boolean): void {
-    this.#updateFromHistory();
+    this.#readCurrentEntry();
     this.isLoading = true;
     const [name = "", ...rest] = this.route.split("/");
     const handler = this.#handlers.get(name) ?? this.#handlers.get("home");
@@ -117,19 +117,19 @@ export class Routes {
 
   readonly #openMovedRoute = (): void => {
     // If the user types an address, the browser adds an entry without state after the current one.
-    if (this.#position === undefined) {
+    if (this.#historyPosition === undefined) {
       this.#page.replace({ page: this.#lastPosition + 1 }, this.#page.hash);
     }
     this.#openCurrentRoute(this.isLoading);
   };
 
-  #updateFromHistory(): void {
-    this.#lastPosition = this.#position ?? 0;
+  #readCurrentEntry(): void {
+    this.#lastPosition = this.#historyPosition ?? 0;
     this.current = this.route.split("/")[0] ?? "";
-    this.canGoBack = (this.#position ?? 0) > 0;
+    this.canGoBack = (this.#historyPosition ?? 0) > 0;
   }
 
-  get #position(): number | undefined {
+  get #historyPosition(): number | undefined {
     return this.state.page;
   }
 }

@@ -28,7 +28,7 @@ test("a dialog in its own card offers Cancel after a change, and a tap beside th
   );
   const [widget] = current.widgets;
   if (!widget) throw new Error("There is no widget.");
-  current.interaction.openDialog(new MeasuresDialog(app, current, widget), { x: 100, y: 100 });
+  current.interaction.openDialogCard(new MeasuresDialog(app, current, widget), { x: 100, y: 100 });
 
   const sales = page.getByRole("checkbox", { name: "<b>Sales</b>" });
   const buttons = () =>
@@ -54,7 +54,7 @@ test("the rows don't move when a first change adds the Cancel button", async () 
       <InteractionView interaction={current.interaction} views={cardViews} />
     </TextsProvider>,
   );
-  current.interaction.openDialog(new MeasuresDialog(app, current, widget), { x: 100, y: 840 });
+  current.interaction.openDialogCard(new MeasuresDialog(app, current, widget), { x: 100, y: 840 });
   const plan = page.getByRole("checkbox", { name: "Plan", exact: true });
   const findTop = () => plan.element().getBoundingClientRect().top;
   await expect.element(plan).toBeVisible();

@@ -23,7 +23,7 @@ export interface TreeNode<Node> {
 }
 
 interface Options<Node> {
-  readonly contentName: "Measures" | "GroupBys";
+  readonly nodeKind: "Measures" | "GroupBys";
   readonly title: string;
   readonly texts: Texts;
   /** Whether the user can add measures or group-bys, and therefore also search for them. */
@@ -50,11 +50,11 @@ export class DialogLists<Node extends TreeNode<Node>> {
   viewMode: "basic" | "advanced" = "basic";
   tab: "available" | "selected" = "selected";
   /** Everything that the user can add to the widget, in folders. Undefined until it has loaded. */
-  tree: readonly Node[] | undefined = undefined;
+  availableNodes: readonly Node[] | undefined = undefined;
   /** The message if the measures or group-bys that the user can add could not be loaded. It can be empty. */
   failureMessage: string | undefined = undefined;
   /** The open folder and those around it, starting with the outermost one. */
-  path: readonly Node[] = [];
+  openFolders: readonly Node[] = [];
   /** Undefined while no search results are visible. */
   searchResults: readonly Node[] | undefined = undefined;
   /** The mode and tab to which the user returns when the search is cleared. */
@@ -77,17 +77,17 @@ export class DialogLists<Node extends TreeNode<Node>> {
     return this.#options.title;
   }
 
-  get contentName(): string {
-    return this.#options.contentName;
+  get nodeKind(): string {
+    return this.#options.nodeKind;
   }
 
   get hasTabs(): boolean {
-    const isAtRoot = this.path.length === 0 && !this.isSearching;
+    const isAtRoot = this.openFolders.length === 0 && !this.isSearching;
     return this.viewMode === "advanced" && this.#options.canAdd && isAtRoot;
   }
 
   /** Whether a search has switched from basic to advanced mode. */
-  get hasSearchLeftBasicMode(): boolean {
+  get isInAdvancedModeForSearch(): boolean {
     return this.viewMode === "advanced" && this.searchOrigin?.viewMode === "basic";
   }
 
@@ -105,7 +105,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
    * until they have loaded.
    */
   get visibleNodes(): readonly Node[] | undefined {
-    return this.searchResults ?? this.path.at(-1)?.children ?? this.tree;
+    return this.searchResults ?? this.openFolders.at(-1)?.children ?? this.availableNodes;
   }
 
   get isLoading(): boolean {
@@ -115,7 +115,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
   /** Leaves the search results or the open folder. Undefined if neither is visible. */
   get backAction(): (() => void) | undefined {
     if (this.searchResults) return this.showAllNodes;
-    const isInFolder = this.tab === "available" && this.path.length > 0 && !this.isSearching;
+    const isInFolder = this.tab === "available" && this.openFolders.length > 0 && !this.isSearching;
     return isInFolder ? this.leaveFolder : undefined;
   }
 
@@ -127,7 +127,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
   showTab(tab: "available" | "selected"): void {
     this.tab = tab;
     this.#updateTitle();
-    if (tab === "available") void this.loadTree();
+    if (tab === "available") void this.loadAvailableNodes();
   }
 
   isSelected(node: Node): boolean {
@@ -137,25 +137,25 @@ export class DialogLists<Node extends TreeNode<Node>> {
   /**
    * Opens a folder. A measure or group-by is added to the widget, or removed if the widget already has it.
    */
-  openOrToggle(node: Node): void {
+  openFolderOrToggleNode(node: Node): void {
     // Search results stay visible, so that the user can select several.
     if (!this.searchResults) this.closeSearch();
     if (!node.children) {
       this.#options.toggleNode(node);
       return;
     }
-    this.path = [...this.path, node];
+    this.openFolders = [...this.openFolders, node];
     this.#updateTitle();
   }
 
   leaveFolder(): void {
-    this.path = this.path.slice(0, -1);
+    this.openFolders = this.openFolders.slice(0, -1);
     this.#updateTitle();
   }
 
   /** Closes the search results, and shows the list of all folders. */
   showAllNodes(): void {
-    this.path = [];
+    this.openFolders = [];
     this.closeSearch();
   }
 
@@ -163,24 +163,26 @@ export class DialogLists<Node extends TreeNode<Node>> {
    * Loads everything that the user can add, unless this is already done. After a failure, the next call tries
    * again.
    */
-  loadTree(): Promise<void> {
-    if (this.tree) return Promise.resolve();
-    this.#runningLoad ??= this.#requestTree();
+  loadAvailableNodes(): Promise<void> {
+    if (this.availableNodes) return Promise.resolve();
+    this.#runningLoad ??= this.#requestAvailableNodes();
     return this.#runningLoad;
   }
 
   /** Replaces what the user can add. With undefined, the next call of `loadAvailableNodes` loads it again. */
-  setTree(tree: readonly Node[] | undefined): void {
-    this.path = [];
-    this.tree = tree;
+  setAvailableNodes(nodes: readonly Node[] | undefined): void {
+    this.openFolders = [];
+    this.availableNodes = nodes;
     this.#updateTitle();
   }
 
   /**
    * Call when the user wants to try again after a failure. A search that was waiting for the list continues.
    */
-  retry(): Promise<void> {
-    return this.isSearching ? this.#showSearchResults(this.header.searchText) : this.loadTree();
+  retryLoading(): Promise<void> {
+    return this.isSearching
+      ? this.#showSearchResults(this.header.searchText)
+      : this.loadAvailableNodes();
   }
 
   /**
@@ -196,7 +198,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
 
   /** Cancels a search that the user has started in basic mode. Returns false if there is none. */
   cancelBasicSearch(): boolean {
-    if (!this.hasSearchLeftBasicMode) return false;
+    if (!this.isInAdvancedModeForSearch) return false;
     this.header.clearSearch();
     return true;
   }
@@ -208,7 +210,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
     this.#updateTitle();
   }
 
-  async #requestTree(): Promise<void> {
+  async #requestAvailableNodes(): Promise<void> {
     this.failureMessage = undefined;
     const answer = await this.#options.loadAvailableNodes();
     this.#runningLoad = undefined;
@@ -216,7 +218,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
       this.failureMessage = answer.message;
       return;
     }
-    this.setTree(answer.data ?? []);
+    this.setAvailableNodes(answer.data ?? []);
   }
 
   readonly #rememberSearchOrigin = (): void => {
@@ -236,28 +238,28 @@ export class DialogLists<Node extends TreeNode<Node>> {
   async #showSearchResults(text: string): Promise<void> {
     this.viewMode = "advanced";
     this.tab = "available";
-    await this.loadTree();
+    await this.loadAvailableNodes();
     // While the list was loading, the user may have closed the search or started another one.
     const isCurrentSearch = this.header.phase === "results" && this.header.searchText === text;
-    if (!isCurrentSearch || !this.tree) return;
+    if (!isCurrentSearch || !this.availableNodes) return;
     const { toSearchResult = (node: Node) => node } = this.#options;
     const matchesSearch = makeSearchFilter(text);
-    this.searchResults = listTreeLeaves(this.tree).flatMap(({ node, folderPath }) => {
+    this.searchResults = listTreeLeaves(this.availableNodes).flatMap(({ node, folderPath }) => {
       const leaf = toSearchResult(node);
       return leaf && matchesSearch(leaf.text) ? [{ ...leaf, folderPath }] : [];
     });
   }
 
   readonly #returnToSearchOrigin = (): void => {
-    const { searchResults, searchOrigin, hasSearchLeftBasicMode } = this;
+    const { searchResults, searchOrigin, isInAdvancedModeForSearch } = this;
     this.searchResults = undefined;
     this.searchOrigin = undefined;
-    if (searchResults || hasSearchLeftBasicMode) {
-      this.path = [];
+    if (searchResults || isInAdvancedModeForSearch) {
+      this.openFolders = [];
       Object.assign(this, searchOrigin);
     }
     this.#updateTitle();
-    if (hasSearchLeftBasicMode) this.#options.onBasicSearchEnded?.();
+    if (isInAdvancedModeForSearch) this.#options.onBasicSearchEnded?.();
   };
 
   /**
@@ -266,7 +268,7 @@ export class DialogLists<Node extends TreeNode<Node>> {
    */
   #updateTitle(): void {
     if (this.header.isSearchActive) return;
-    const folder = this.tab === "available" ? this.path.at(-1) : undefined;
+    const folder = this.tab === "available" ? this.openFolders.at(-1) : undefined;
     this.header.title = folder?.title ?? folder?.text ?? this.title;
   }
 }
@@ -284,7 +286,7 @@ function listTreeLeaves<Node extends TreeNode<Node>>(
     if (node.children) return listTreeLeaves(node.children, [...folders, node.text]);
     // If a dimension has collections, it is in a folder of the same name. Leave out this folder.
     const names = [...folders, node.text];
-    const place = folders.filter((name, index) => name !== names[index + 1]);
-    return [{ node, folderPath: place.join(" / ") }];
+    const distinctFolders = folders.filter((name, index) => name !== names[index + 1]);
+    return [{ node, folderPath: distinctFolders.join(" / ") }];
   });
 }

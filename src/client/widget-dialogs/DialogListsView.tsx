@@ -26,7 +26,7 @@ export const DialogListsView = observer(function DialogListsView<Node extends Tr
   props: Props<Node>,
 ) {
   const { lists, onBack, children } = props;
-  const { contentName } = lists;
+  const { nodeKind } = lists;
   const texts = useTexts();
   return (
     <>
@@ -49,15 +49,15 @@ export const DialogListsView = observer(function DialogListsView<Node extends Tr
             isFullWidth
             label={lists.title}
             segments={[
-              { value: "available", text: texts.AVAILABLE, itemId: `available${contentName}Btn` },
-              { value: "selected", text: texts.SELECTED, itemId: `selected${contentName}Btn` },
+              { value: "available", text: texts.AVAILABLE, itemId: `available${nodeKind}Btn` },
+              { value: "selected", text: texts.SELECTED, itemId: `selected${nodeKind}Btn` },
             ]}
             value={lists.tab}
             onChange={lists.showTab}
           />
         </PanelTabs>
       )}
-      <PanelContent key={`${lists.tab}${lists.path.length}`} isLoading={lists.isLoading}>
+      <PanelContent key={`${lists.tab}${lists.openFolders.length}`} isLoading={lists.isLoading}>
         {lists.tab === "available" ? <AvailableNodes lists={lists} /> : children}
       </PanelContent>
     </>
@@ -72,16 +72,16 @@ const AvailableNodes = observer(function AvailableNodes<Node extends TreeNode<No
     header,
     isSearching,
     visibleNodes,
-    path,
+    openFolders,
     isSelected,
-    retry,
-    openOrToggle,
+    retryLoading,
+    openFolderOrToggleNode,
   } = props.lists;
   const texts = useTexts();
   if (failureMessage !== undefined) {
     return (
       <EmptyState icon="info.svg" text={failureMessage || texts.UNEXPECTED_UNKNOWN_ERROR}>
-        <Button onPress={() => void retry()}>{texts.IDS_BTN_REFRESH_R}</Button>
+        <Button onPress={() => void retryLoading()}>{texts.IDS_BTN_REFRESH_R}</Button>
       </EmptyState>
     );
   }
@@ -99,8 +99,8 @@ const AvailableNodes = observer(function AvailableNodes<Node extends TreeNode<No
             key={index}
             text={node.text}
             icon={node.icon}
-            hasSelection={path.length > 0 && isSelected(node)}
-            onOpen={() => openOrToggle(node)}
+            hasSelection={openFolders.length > 0 && isSelected(node)}
+            onOpen={() => openFolderOrToggleNode(node)}
           />
         ) : (
           <Choice
@@ -110,7 +110,7 @@ const AvailableNodes = observer(function AvailableNodes<Node extends TreeNode<No
             {...(node.folderPath && { detail: node.folderPath })}
             checked={isSelected(node)}
             isSingle={node.isSingle === true}
-            onChoose={() => openOrToggle(node)}
+            onChoose={() => openFolderOrToggleNode(node)}
           />
         ),
       )}

@@ -21,11 +21,11 @@ function openDates(card: WidgetCard): void {
 }
 
 /** Changes something in the dialog that the card is showing. */
-async function change({ panel: { page: dialog } }: WidgetCard): Promise<void> {
+async function change({ panel: { currentPage: dialog } }: WidgetCard): Promise<void> {
   if (dialog instanceof GroupByDialog) await dialog.moveRow(0, 1);
   const row = dialog instanceof MeasuresDialog && dialog.groups[0]?.rows[0];
-  if (row) await dialog.toggleHidden(row);
-  if (dialog instanceof DateDialog) dialog.currentSetup?.menu.rename("Mine");
+  if (row) await dialog.toggleMeasureHidden(row);
+  if (dialog instanceof DateDialog) dialog.currentSetup?.editor.rename("Mine");
   await waitForAnswers();
   expect(dialog.isChanged).toBe(true);
 }
@@ -54,7 +54,7 @@ test.each([
   const card = interaction.findOpenCard(WidgetCard);
   if (!card) throw new Error("The card did not open.");
   const open = {
-    groups: card.openGroupsEditor,
+    groups: card.openGroupByEditor,
     measures: card.openMeasuresEditor,
     dates: () => openDates(card),
   };

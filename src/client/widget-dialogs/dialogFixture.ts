@@ -28,7 +28,7 @@ export async function openWidget({
   const dashboard = app.dashboards.current;
   if (!dashboard) throw new Error("The dashboard did not open.");
   const widget = widgetOf(dashboard, id);
-  if (!widget.isLoaded) await dashboard.load(widget);
+  if (!widget.isLoaded) await dashboard.reloadFailedWidget(widget);
   server.forgetRequests();
   const updates = () => server.requestsFor("dashboard/update").map(({ fields }) => fields);
   return { ...started, dashboard, widget, updates };
@@ -47,7 +47,7 @@ export function tapNode<Node extends TreeNode<Node>>(
 ): Promise<void> {
   const node = lists.visibleNodes?.find(({ text }) => text === name);
   if (!node) throw new Error(`There is no ${name}.`);
-  lists.openOrToggle(node);
+  lists.openFolderOrToggleNode(node);
   return waitForAnswers();
 }
 

@@ -24,28 +24,28 @@ async function explore() {
   const pick = async (picker: ListPicker, text: string) => {
     const option = picker.options.find((each) => each.text === text);
     if (!option) throw new Error(`There is no ${text}.`);
-    picker.choose(option);
+    picker.selectOption(option);
     await waitForAnswers();
   };
   const setDates = async (thisRange: string, lastRange?: string) => {
     const dialog = new DateDialog(app, dashboard, widget);
     await waitForAnswers();
-    const choose = async (name: "thisRange" | "lastRange", text: string) => {
-      dialog.currentSetup?.menu[name]?.preset.open();
-      const { page } = dialog.panel;
-      await pick(page as ListPicker, text);
+    const choose = async (name: "currentRange" | "comparedRange", text: string) => {
+      dialog.currentSetup?.editor[name]?.preset.open();
+      const { currentPage } = dialog.panel;
+      await pick(currentPage as ListPicker, text);
     };
-    await choose("thisRange", thisRange);
-    if (lastRange) await choose("lastRange", lastRange);
-    await dialog.panel.apply();
+    await choose("currentRange", thisRange);
+    if (lastRange) await choose("comparedRange", lastRange);
+    await dialog.panel.applyAndClose();
   };
   const filter = async (name: string, value: string) => {
-    dashboard.interaction.openFilters();
+    dashboard.interaction.openFilterPanel();
     const panel = dashboard.interaction.findOpenCard(FilterPanel);
     const choice = panel?.editors.find(({ title }) => title === name);
     if (!panel || !choice) throw new Error(`There is no filter ${name}.`);
-    choice.picker.handleTap({ hostCode: value, name: value });
-    await panel.panel.apply();
+    choice.picker.openOrToggleMember({ hostCode: value, name: value });
+    await panel.panel.applyAndClose();
     // Visible widgets with outdated figures are loaded again.
     await waitForAnswers();
   };
@@ -82,12 +82,12 @@ test("when settings are applied, the prices of the dashboard become those of the
   const dialog = open();
   expect([none, dialog.pricePicker.selection?.value]).toEqual(["None", "2023"]);
   await pick(dialog.chartTypePicker, "Bars");
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect(requestedParametersOf(updates().at(-1))).toMatchObject({ appliedEquiv: "2023" });
   // For this widget alone, the user can turn off the prices.
   const again = open();
   await pick(again.pricePicker, "None");
-  await again.panel.apply();
+  await again.panel.applyAndClose();
   expect(open().pricePicker.selection?.text).toBe("None");
   // Another user may have saved this choice in another language.
   widget.context = { ...widget.context, equivLabel: "Keine(s)" };
@@ -138,10 +138,10 @@ test.each(["measures", "groups"])(
     const groups = new GroupByDialog(app, dashboard, widget);
     const removeFirst = {
       measures: () => measures.removeMeasure(measures.groups[0]?.rows[0] as MeasureEntry),
-      groups: () => groups.removeGroupBy(groups.rows[0] as GroupBy),
+      groups: () => groups.removeGroupBy(groups.listedGroupBys[0] as GroupBy),
     }[kind];
     const dialog = kind === "measures" ? measures : groups;
-    const isLeft = () => (kind === "measures" ? measures.groups : groups.rows).length > 0;
+    const isLeft = () => (kind === "measures" ? measures.groups : groups.listedGroupBys).length > 0;
     while (isLeft()) await removeFirst?.();
     await dialog.panel.dismiss();
     expect([app.messages.box !== undefined, dialog.panel.isOpen]).toEqual([true, true]);

@@ -23,7 +23,7 @@ export class DateRanges {
     observeFields(this);
   }
 
-  of(widgetId: number): readonly DateRange[] {
+  forWidget(widgetId: number): readonly DateRange[] {
     return this.all.filter((range) => range.widgetId === widgetId);
   }
 

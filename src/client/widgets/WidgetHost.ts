@@ -145,7 +145,7 @@ export interface WidgetHost {
    * What users can't do at the moment. For example, they can't drill into any widget while they select rows
    * in one of them.
    */
-  readonly disabled: DisabledActions;
+  readonly disabledActions: DisabledActions;
   readonly events: EventEmitter<WidgetEvents>;
   /** Aborts when the dashboard closes. */
   readonly closed: AbortSignal;

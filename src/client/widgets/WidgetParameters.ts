@@ -135,8 +135,8 @@ export class WidgetParameters {
     this.beginChange(widgetId, { parameters: { [name]: value } }).commit();
   }
 
-  addStep(widgetId: number, downLevel: DownLevel): void {
-    this.beginChange(widgetId, { downLevel }).commit();
+  addDrillStep(widgetId: number, step: DownLevel): void {
+    this.beginChange(widgetId, { downLevel: step }).commit();
   }
 
   beginChange(
@@ -175,11 +175,11 @@ export class WidgetParameters {
     return {
       commit: () => {
         change.isCommitted = true;
-        this.#mergeCommitted();
+        this.#mergeCommittedChanges();
       },
       revert: () => {
         this.#changes = this.#changes.filter((other) => other !== change);
-        this.#mergeCommitted();
+        this.#mergeCommittedChanges();
       },
     };
   }
@@ -194,7 +194,7 @@ export class WidgetParameters {
   }
 
   /** Like `toList`, but without changes that the server has not confirmed yet. */
-  get committed(): readonly WidgetParameter[] {
+  get committedParameters(): readonly WidgetParameter[] {
     const changes = this.#changes.filter(({ isCommitted }) => isCommitted);
     return this.toList().map(({ id }) => this.#parametersOf(id, changes));
   }
@@ -209,7 +209,7 @@ export class WidgetParameters {
   }
 
   /** Merges the oldest changes into `#committed`, as far as they can't be reverted any more. */
-  #mergeCommitted(): void {
+  #mergeCommittedChanges(): void {
     const firstPending = this.#changes.findIndex(({ isCommitted }) => !isCommitted);
     const count = firstPending < 0 ? this.#changes.length : firstPending;
     for (const { widgetId, apply } of this.#changes.slice(0, count)) {

@@ -59,8 +59,10 @@ export function withoutFigures<W extends JsonObject>(widget: W): W {
 }
 
 /** Whether the figures are about other dates than before. False if the old or the new dates are unknown. */
-export function haveDatesChanged(before: unknown, tooltipData: unknown): boolean {
-  const [oldRanges, newRanges] = [before, tooltipData].map((each) => toObject(each).dateRanges);
+export function haveDatesChanged(oldTooltipData: unknown, newTooltipData: unknown): boolean {
+  const [oldRanges, newRanges] = [oldTooltipData, newTooltipData].map(
+    (each) => toObject(each).dateRanges,
+  );
   return (
     Array.isArray(oldRanges) && Array.isArray(newRanges) && !compareStructural(oldRanges, newRanges)
   );

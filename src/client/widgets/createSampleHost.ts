@@ -16,7 +16,7 @@ export function createSampleHost(
   more: Partial<WidgetHost> = {},
 ): WidgetHost {
   const features = new Features();
-  features.setFeatureMap({ rangeSelectionAllowed: true, ...flags }, undefined);
+  features.setFlags({ rangeSelectionAllowed: true, ...flags }, undefined);
   const host: WidgetHost = {
     texts,
     locale: "en",
@@ -36,7 +36,7 @@ export function createSampleHost(
     get isReadOnly() {
       return this.isOffline;
     },
-    disabled: {},
+    disabledActions: {},
     events: new EventEmitter<WidgetEvents>(),
     closed: new AbortController().signal,
     contentOf: (widget, kind) => contents.getOrCreate(widget, kind),

@@ -64,7 +64,7 @@ export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarking
         id="selectFilterModifier"
         options={types}
         value={types.find(({ value }) => value === state.type)}
-        onSelectionChange={({ value }) => state.chooseBenchmarkType(value)}
+        onSelectionChange={({ value }) => state.selectBenchmarkType(value)}
       />
       <label
         className="header-customization-subheader benchmarking-label has-rule"
@@ -77,7 +77,7 @@ export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarking
         options={state.groups}
         value={state.group}
         isDisabled={!state.isCohortSelectable}
-        onSelectionChange={state.chooseCohortGroup}
+        onSelectionChange={state.selectCohortGroup}
       />
       <label
         className="header-customization-subheader-noborder benchmarking-label"
@@ -90,7 +90,7 @@ export const AdvancedBenchmarkingDialog = observer(function AdvancedBenchmarking
         options={cohortOptions}
         value={cohortOptions.find(({ value }) => value === state.cohortOption)}
         isDisabled={!state.isCohortSelectable}
-        onSelectionChange={({ value }) => state.chooseCohortOption(value)}
+        onSelectionChange={({ value }) => state.selectCohortOption(value)}
       />
     </EditDialog>
   );

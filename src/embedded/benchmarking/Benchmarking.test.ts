@@ -26,7 +26,7 @@ test("the saved cohort group is not lost if the groups fail to load", async () =
   server.fail("viewer/api/cohorts", { status: 503 });
   await state.exchange.load();
   expect(state.exchange.canRetry).toBe(true);
-  state.chooseBenchmarkType("all");
+  state.selectBenchmarkType("all");
   expect(state.applyToFilter()).toBe(filter);
   expect(filter.benchmarkingOptions).toEqual({ ...saved, benchmarkType: "all" });
 });

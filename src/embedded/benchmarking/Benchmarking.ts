@@ -2,8 +2,8 @@ import { toObjects } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readTextOrNumber } from "../../shared/core/readers.ts";
 import type { Option } from "../controls/choices/Select.tsx";
-import { optionalAddresses, requestOptional } from "../host/optionalAddresses.ts";
-import { Exchange } from "../window/Exchange.ts";
+import { optionalAddresses, requestIfSupported } from "../host/optionalAddresses.ts";
+import { DialogExchange } from "../window/DialogExchange.ts";
 import {
   type BenchmarkedFilter,
   type BenchmarkType,
@@ -16,7 +16,7 @@ type CohortGroup = Option<number | string>;
 /** The settings in the benchmarking dialog. The filter only changes when the user saves them. */
 export class Benchmarking {
   filter: BenchmarkedFilter;
-  readonly exchange = new Exchange((signal) => this.#loadCohortGroups(signal));
+  readonly exchange = new DialogExchange((signal) => this.#loadCohortGroups(signal));
   type: BenchmarkType;
   cohortOption: CohortOption;
   groups: readonly CohortGroup[] = [];
@@ -36,15 +36,15 @@ export class Benchmarking {
     return this.type === "namedCohort";
   }
 
-  chooseBenchmarkType(type: BenchmarkType): void {
+  selectBenchmarkType(type: BenchmarkType): void {
     this.type = type;
   }
 
-  chooseCohortOption(option: CohortOption): void {
+  selectCohortOption(option: CohortOption): void {
     this.cohortOption = option;
   }
 
-  chooseCohortGroup(group: CohortGroup): void {
+  selectCohortGroup(group: CohortGroup): void {
     this.group = group;
   }
 
@@ -61,7 +61,9 @@ export class Benchmarking {
 
   async #loadCohortGroups(signal: AbortSignal): Promise<void> {
     const { keyId, dimId } = this.filter;
-    const answer = await requestOptional(optionalAddresses.cohorts(keyId, dimId ?? -1), { signal });
+    const answer = await requestIfSupported(optionalAddresses.cohorts(keyId, dimId ?? -1), {
+      signal,
+    });
     this.groups = toObjects(answer).map(({ id, name }) => ({
       value: id as number | string,
       label: readTextOrNumber(name) ?? "",

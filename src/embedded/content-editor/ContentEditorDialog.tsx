@@ -3,8 +3,8 @@ import { Select } from "../controls/choices/Select.tsx";
 import { toOptions } from "../controls/choices/toOptions.ts";
 import type { HostWindow } from "../host/hostPage.ts";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import { DialogExchange } from "../window/DialogExchange.ts";
 import { EditDialog } from "../window/EditDialog.tsx";
-import { Exchange } from "../window/Exchange.ts";
 import { ContentEditor, type ContentMode } from "./ContentEditor.tsx";
 import { embedBlobImages } from "./imageToDataUrl.ts";
 
@@ -17,7 +17,7 @@ type Props = {
 
 export function ContentEditorDialog({ hostContainer, content = "", onSave }: Props) {
   const texts = useEmbeddedTexts();
-  const [exchange] = useState(() => new Exchange());
+  const [exchange] = useState(() => new DialogExchange());
   const [mode, setMode] = useState<ContentMode>("edit");
   const [editedContent, setEditedContent] = useState(content);
   const editor = useRef<HTMLFieldSetElement>(null);

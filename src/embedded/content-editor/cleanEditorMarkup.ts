@@ -1,4 +1,4 @@
-import { isInline } from "./listLostMarkup.ts";
+import { isInlineElement } from "./listLostMarkup.ts";
 import { addTrailingBreaks } from "./trailingBreaks.ts";
 
 /**
@@ -34,7 +34,7 @@ function preserveVisibleSpaces(body: HTMLElement): void {
   let isAfterSpace = true;
   for (let node = nodes.nextNode(); node; node = nodes.nextNode()) {
     if (node instanceof Element) {
-      isAfterSpace = node.localName !== "img" && (isAfterSpace || !isInline(node));
+      isAfterSpace = node.localName !== "img" && (isAfterSpace || !isInlineElement(node));
     } else if (node instanceof Text && !node.parentElement?.closest("pre")) {
       const text: string = isAfterSpace ? node.data.replace(/^ /, "\u00a0") : node.data;
       isAfterSpace = text.endsWith(" ");

@@ -45,7 +45,7 @@ function countParts(
     const name = ELEMENT_ALIASES[element.localName] ?? element.localName;
     // The editor merges adjacent and nested elements such as `<b>`, so count them only once.
     if (!IGNORED_ELEMENTS.has(name) && !isIgnored(element))
-      count(`<${name}>`, isInline(element) ? 1 : undefined);
+      count(`<${name}>`, isInlineElement(element) ? 1 : undefined);
     // Count attributes separately for each element name. Otherwise, a colour that a heading has lost would
     // not be noticed if another element keeps it.
     for (const part of describeAttributes(element)) count(`${part}=${name}`, 1);
@@ -55,7 +55,7 @@ function countParts(
 }
 
 /** Whether the element is part of a line, and not a block. */
-export function isInline({ localName }: Element): boolean {
+export function isInlineElement({ localName }: Element): boolean {
   return /^(a|b|code|del|em|i|s|span|strike|strong|sub|sup|u)$/.test(localName);
 }
 

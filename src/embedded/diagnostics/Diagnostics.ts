@@ -1,7 +1,7 @@
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { readList, readObject, readTextOrNumber } from "../../shared/core/readers.ts";
-import { optionalAddresses, requestOptional } from "../host/optionalAddresses.ts";
-import { Exchange } from "../window/Exchange.ts";
+import { optionalAddresses, requestIfSupported } from "../host/optionalAddresses.ts";
+import { DialogExchange } from "../window/DialogExchange.ts";
 
 export interface Trace {
   readonly traceId: string;
@@ -20,8 +20,9 @@ const readTraces = readList(
 
 /** The traces of the server's latest operations. Users send them to support. */
 export class Diagnostics {
-  readonly exchange = new Exchange(async (signal) => {
-    this.traces = readTraces(await requestOptional(optionalAddresses.traces(), { signal })) ?? [];
+  readonly exchange = new DialogExchange(async (signal) => {
+    this.traces =
+      readTraces(await requestIfSupported(optionalAddresses.traces(), { signal })) ?? [];
   });
   traces: readonly Trace[] = [];
   copiedTraceId: string | undefined = undefined;

@@ -20,7 +20,7 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
   const periods = toOptions(texts, PERIODS);
   const filterKinds = toOptions(texts, APPLIED_FILTERS);
   // A stored filter may contain kinds that this dialog doesn't know. Keep them.
-  const applied = filter.appliedFilters.map(
+  const applied = filter.appliedFilterKinds.map(
     (value) => filterKinds.find((kind) => kind.value === value) ?? { value, label: value },
   );
   const summary = summarizeAppliedFilters(host, applied);
@@ -85,7 +85,9 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
           maxMenuHeight={150}
           options={filterKinds}
           value={applied}
-          onSelectionChange={(chosen) => filter.setAppliedFilters(chosen.map(({ value }) => value))}
+          onSelectionChange={(chosen) =>
+            filter.setAppliedFilterKinds(chosen.map(({ value }) => value))
+          }
         />
         {summary && (
           <span className="date-range-label dynamic-filters-summary" title={summary}>

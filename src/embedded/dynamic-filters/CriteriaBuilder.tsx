@@ -57,7 +57,7 @@ export const CriteriaBuilder = observer(function CriteriaBuilder({
               type="button"
               className={isAnd === filter.isAnd ? "active" : "disabled"}
               aria-pressed={isAnd === filter.isAnd}
-              onClick={() => filter.joinRulesWithAnd(isAnd)}
+              onClick={() => filter.setAllRulesRequired(isAnd)}
             >
               {text}
             </button>

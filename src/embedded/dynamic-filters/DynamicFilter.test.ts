@@ -52,7 +52,7 @@ test("an applied filter leaves only the members whose figures match its rules", 
   await filter.exchange.load();
   const [row] = filter.rows;
   if (row) filter.changeRule(row, (rule) => ({ ...rule, value: "5,000,000" }));
-  await filter.apply();
+  await filter.applyAndClose();
   expect(filter.exchange.message).toBeUndefined();
   expect(closeView).toHaveBeenCalledOnce();
   expect(posted("filters/apply").dynamicFilterData).toMatchObject({ isDynamic: true, cubeId: 1 });
@@ -65,7 +65,7 @@ test("rules apply to the dashboard in which the user wrote them, even if another
   const { page, filter, closeView, shown, posted } = await open();
   await filter.exchange.load();
   vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "next" });
-  await filter.apply();
+  await filter.applyAndClose();
   expect(closeView).toHaveBeenCalledOnce();
   expect(posted("filters/apply")).toMatchObject({ sid: page.sid });
   expect(shown).toEqual([]);
@@ -97,7 +97,7 @@ test("rules only apply to the filter's own dates, and to the members of its incl
   await vi.waitFor(() => expect(filter.exchange.isReady).toBe(true));
   const [row] = filter.rows;
   if (row) filter.changeRule(row, (rule) => ({ ...rule, value: "6,000,000" }));
-  await filter.apply();
+  await filter.applyAndClose();
   const grid = shown[0]?.widgets.find(({ id }) => id === page.widgetId)?.swapGrid;
   expect(large.length).toBeGreaterThan(0);
   expect(large.length).toBeLessThan(cities.length);
@@ -117,9 +117,9 @@ test("a filter that includes itself is refused", async () => {
     onSaveDynamicFilterButtonClick: (body, save) => void save(body, onSaved),
   });
   await again.exchange.load();
-  await again.save();
+  await again.askNameAndSave();
   await vi.waitFor(() => expect(onSaved).toHaveBeenCalled());
-  await again.apply();
+  await again.applyAndClose();
   expect(again.exchange.message).toBe('"Large or growing stores" is a part of itself.');
 });
 
@@ -138,16 +138,16 @@ test("if the server refuses a filter, the dialog stays open and shows the reason
   await filter.exchange.load();
   const [row] = filter.rows;
   if (row) filter.changeRule(row, (rule) => ({ ...rule, value: "999,999,999,999" }));
-  await filter.apply();
+  await filter.applyAndClose();
   expect(filter.exchange.message).toBe("No Store fulfils these rules.");
   expect([closeView.mock.calls, shown, filter.canSave]).toEqual([[], [], true]);
 });
 
 test("a filter with an empty id counts as new, and can be applied", async () => {
   const { filter, posted } = await open({ existingDynamicFilter: { filterId: "", cubeId: 1 } });
-  expect(filter.isStored).toBe(false);
+  expect(filter.wasSaved).toBe(false);
   await filter.exchange.load();
-  await filter.apply();
+  await filter.applyAndClose();
   expect(posted("filters/apply").dynamicFilterData.filterId).toBeNull();
 });
 
@@ -163,8 +163,8 @@ test.each([1, 2, 3])(
       onSaveDynamicFilterButtonClick: (body, save) => void save(body, onSaved),
     });
     await again.exchange.load();
-    expect([again.isStored, again.canSave]).toEqual([true, true]);
-    await again.save();
+    expect([again.wasSaved, again.canSave]).toEqual([true, true]);
+    await again.askNameAndSave();
     await vi.waitFor(() => expect(onSaved.mock.calls[0]?.[0]).toBe(true));
     const { criteria, dynamicFilterName } = posted("filters/save").dynamicFilterData;
     expect(criteria).toEqual(existingDynamicFilter.criteria);
@@ -183,7 +183,7 @@ test("if the server refuses to save a filter, the page can read the reason", asy
     ...filter.host,
     onSaveDynamicFilterButtonClick: (body, save) => void save(body, onSaved),
   };
-  await filter.save();
+  await filter.askNameAndSave();
   await vi.waitFor(() => expect(onSaved).toHaveBeenCalledOnce());
   const [isSaved, response] = onSaved.mock.lastCall ?? [];
   expect([isSaved, await response.json()]).toEqual([false, refusal]);
@@ -250,7 +250,7 @@ test("a rule is shown and stored with the current name of its measure", async ()
     "0.0000001",
   ]);
   filter.changeRule(row, (rule) => ({ ...rule, value: "3" }));
-  await filter.apply();
+  await filter.applyAndClose();
   expect(posted("filters/apply").dynamicFilterData.criteria).toMatchObject({
     operands: [{ left: { id: "{{<:Plan:><:2:><:last:><:last:>}}" }, right: { value: "3" } }],
   });
@@ -339,7 +339,7 @@ test("if the answer only says why nothing was saved, the page gets it, and the c
   await filter.exchange.load();
   const { unsavedInput } = filter.exchange;
   unsavedInput.startTracking();
-  await filter.save();
+  await filter.askNameAndSave();
   const [body = {}, save] = onSaveDynamicFilterButtonClick.mock.lastCall ?? [];
   const refusal = { message: "This folder is read-only." };
   page.server.fail("viewer/api/filters/save", { status: 200, body: JSON.stringify(refusal) });
@@ -366,7 +366,7 @@ test.each<[string, (filter: DynamicFilter) => void]>([
       vi.fn<NonNullable<FilterHost["onSaveDynamicFilterButtonClick"]>>();
     const { filter } = await open({ onSaveDynamicFilterButtonClick });
     await filter.exchange.load();
-    await filter.save();
+    await filter.askNameAndSave();
     const [body, save] = onSaveDynamicFilterButtonClick.mock.lastCall ?? [];
     change(filter);
     const { dynamicFilterData } = body as { dynamicFilterData: object };

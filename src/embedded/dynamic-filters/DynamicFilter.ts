@@ -14,7 +14,7 @@ import {
 } from "../host/request.ts";
 import { applyDataHandlerAnswer } from "../host/widgets.ts";
 import { getResourceText } from "../text/pageTexts.ts";
-import { Exchange } from "../window/Exchange.ts";
+import { DialogExchange } from "../window/DialogExchange.ts";
 import { createFilterUpdateProxy } from "./createFilterUpdateProxy.ts";
 import type { MeasureFigure } from "./criteria/codecs.ts";
 import { createDefaultRule, Formula, findRuleError, type Rule } from "./criteria/Formula.ts";
@@ -40,7 +40,7 @@ export interface RuleRow {
  */
 export class DynamicFilter {
   host: FilterHost;
-  readonly exchange = new Exchange((signal) => this.#loadKeysAndMeasures(signal));
+  readonly exchange = new DialogExchange((signal) => this.#loadKeysAndMeasures(signal));
   /** The handle of the dashboard in which the dialog was opened. */
   readonly #sid = getSid();
   readonly #stored: JsonObject;
@@ -58,7 +58,7 @@ export class DynamicFilter {
   dateSetup: DateSetup | undefined;
   hasOwnDates: boolean;
   /** The kinds of active filters that the rules take into account, such as "workspace". */
-  appliedFilters: readonly string[];
+  appliedFilterKinds: readonly string[];
   readonly includedFilters: IncludedFilters;
   areAdvancedOptionsShown = false;
   #lastRowId = 0;
@@ -78,14 +78,14 @@ export class DynamicFilter {
       ? stored.dynamicFilterDateSetup
       : undefined;
     this.hasOwnDates = this.dateSetup !== undefined;
-    this.appliedFilters = toList<unknown>(stored.dynamicallyAppliedFilters).map(String);
+    this.appliedFilterKinds = toList<unknown>(stored.dynamicallyAppliedFilters).map(String);
     this.includedFilters = new IncludedFilters(stored.filterItems);
     observeFields(this);
     this.#formula.rules.forEach(this.#addRow);
   }
 
   /** Whether the filter has been saved before. If not, its id may be an empty text. */
-  get isStored(): boolean {
+  get wasSaved(): boolean {
     return Boolean(this.#stored.filterId);
   }
 
@@ -131,8 +131,8 @@ export class DynamicFilter {
     return all.find(({ value }) => value === id) ?? { value: id, label, availableIn: [] };
   }
 
-  joinRulesWithAnd(isAnd: boolean): void {
-    this.isAnd = isAnd;
+  setAllRulesRequired(areAllRequired: boolean): void {
+    this.isAnd = areAllRequired;
   }
 
   /** The new rule tests the first available measure. */
@@ -174,8 +174,8 @@ export class DynamicFilter {
     this.periods = periods;
   }
 
-  setAppliedFilters(kinds: readonly string[]): void {
-    this.appliedFilters = kinds;
+  setAppliedFilterKinds(kinds: readonly string[]): void {
+    this.appliedFilterKinds = kinds;
   }
 
   /**
@@ -204,7 +204,7 @@ export class DynamicFilter {
     this.host.onAdvancedOptionsVisibilityStateChanged?.(this.areAdvancedOptionsShown);
   }
 
-  async apply(click?: Pick<Event, "timeStamp">): Promise<void> {
+  async applyAndClose(click?: Pick<Event, "timeStamp">): Promise<void> {
     let answer: JsonObject = {};
     const apply = async () => {
       const body = this.#buildRequestBody();
@@ -232,7 +232,7 @@ export class DynamicFilter {
   }
 
   /** Lets the host page ask the user for a name. The page then calls `#saveFilter`. */
-  async save(): Promise<void> {
+  async askNameAndSave(): Promise<void> {
     if (this.exchange.isLoading) return;
     this.exchange.reopen();
     if (this.rows.length > 0) {
@@ -355,7 +355,7 @@ export class DynamicFilter {
       linkedFilters: null,
       dynamicFilterDateSetup: this.#ownDates,
       isDynamicDates: this.#ownDates === undefined,
-      dynamicallyAppliedFilters: this.appliedFilters,
+      dynamicallyAppliedFilters: this.appliedFilterKinds,
       isServerDynamic: true,
       isDynamic: true,
       filterId: filterId || null,

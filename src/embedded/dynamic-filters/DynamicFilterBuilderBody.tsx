@@ -29,8 +29,8 @@ export function DynamicFilterState({ children, ...host }: FilterHost & { childre
 export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBody() {
   const texts = useEmbeddedTexts();
   const filter = useRequiredContext(FilterContext, "DynamicFilterState");
-  const { key, storedKey, areAdvancedOptionsShown, isStored, canSave } = filter;
-  const confirm = isStored ? filter.save : filter.apply;
+  const { key, storedKey, areAdvancedOptionsShown, wasSaved, canSave } = filter;
+  const confirm = wasSaved ? filter.askNameAndSave : filter.applyAndClose;
   return (
     <DialogFrame
       className="dynamic-filters-dialog-view"
@@ -47,16 +47,16 @@ export const DynamicFilterBuilderBody = observer(function DynamicFilterBuilderBo
             className="save-btn"
             text={texts.IDS_BTN_SAVE_S}
             disabled={!canSave}
-            handler={filter.save}
+            handler={filter.askNameAndSave}
           />
           <span className="spacer" />
           <Button
             ui="blue"
             className="apply-btn"
             text={texts.IDS_BTN_APPLY_A}
-            hidden={isStored}
+            hidden={wasSaved}
             disabled={!canSave}
-            handler={filter.apply}
+            handler={filter.applyAndClose}
           />
           <CancelButton className="cancel-btn" />
         </>

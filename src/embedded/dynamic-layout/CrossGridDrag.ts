@@ -40,7 +40,7 @@ export class CrossGridDrag {
     if (root && this.#sourceTab) invokeApi("setGridLines", true, root.view);
   }
 
-  handleMove(event: MouseEvent): void {
+  followPointer(event: MouseEvent): void {
     const [root, ...inTabs] = this.#areas;
     if (!root || this.#isTabGroup) return;
     const [x, y] = getPointerPosition(event, root.view);
@@ -52,7 +52,7 @@ export class CrossGridDrag {
   }
 
   /** Call when the user has dropped the cell. By now, the cell's own grid has moved it to a new position. */
-  handleDrop(change: LayoutChange): void {
+  dropCell(change: LayoutChange): void {
     this.#showOrHideGhost(undefined);
     this.#ghost.remove();
     for (const { view } of this.#areas) this.#invokeApi("setGridLines", false, view);

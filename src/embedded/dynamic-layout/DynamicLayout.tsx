@@ -106,12 +106,12 @@ function ResponsiveGrid(props: ResponsiveGridProps & { entries: readonly Dynamic
   const handleDrag = (cell: DraggedCell, event: MouseEvent) => {
     const configs = breakpointConfigs.map(withSpacing);
     drag.current ??= new CrossGridDrag(cell, configs, invokeApi);
-    drag.current.handleMove(event);
+    drag.current.followPointer(event);
   };
   const handleChange = (change: LayoutChange) => {
     const { current } = drag;
     drag.current = undefined;
-    if (current) return current.handleDrop(change);
+    if (current) return current.dropCell(change);
     invokeApi("updateWidgetLayout", change);
   };
 

@@ -10,7 +10,7 @@ import type { WidgetId } from "../host/HostApi.ts";
 import { buildServerAddress, request } from "../host/request.ts";
 import { applyDataHandlerAnswer, trackWidgetChange } from "../host/widgets.ts";
 import { getResourceText } from "../text/pageTexts.ts";
-import { Exchange } from "../window/Exchange.ts";
+import { DialogExchange } from "../window/DialogExchange.ts";
 
 /** The text keys of the column names. All other columns are shown by their ids. */
 const COLUMN_TEXT_KEYS: Readonly<Record<string, string>> = {
@@ -31,7 +31,7 @@ export interface ExceptionColumn extends CheckItem {
 export class ExceptionColumns {
   readonly #sid: string;
   readonly #widgetId: WidgetId;
-  readonly exchange = new Exchange((signal) => this.#loadColumns(signal));
+  readonly exchange = new DialogExchange((signal) => this.#loadColumns(signal));
   columns: readonly ExceptionColumn[] = [];
   selectedIds: readonly string[] = [];
 

@@ -18,7 +18,7 @@ const DIALOGS = {
     const dialog = new TemporalOverride(target);
     await dialog.exchange.load();
     const other = dialog.options.at(-1);
-    if (other) dialog.selectLastFrame(other);
+    if (other) dialog.selectPreviousTimeFrame(other);
     return dialog.save();
   },
   async "an order by two columns"({ widgetId, dashboardSid }: Target) {
@@ -77,7 +77,7 @@ test("changes that the user makes in the grid while a dialog is being saved are 
   for (const path of ["widget/*/param", "dashboards/*/widgets/*/sorts"]) {
     server.delay(`viewer/api/${path}`, 300, 1);
   }
-  const column = grid.columns.shown.at(-1);
+  const column = grid.columns.shownColumns.at(-1);
   await during("precision", () => column && grid.toggleSort(column.def));
   expect(grid.sort?.colId).toBe(column?.def.colId);
   const [line] = grid.rows.lines;
@@ -97,7 +97,7 @@ test("checking a member on a later page while a dialog is being saved doesn't le
   vi.stubGlobal("EmbeddedViewApi", { handleWidgetResponse: apply });
   await grid.rowLoader.loadPage(2);
   const [line] = grid.rows.lines;
-  const [, column] = grid.columns.shown;
+  const [, column] = grid.columns.shownColumns;
   if (!line || !column) throw new Error("There are no rows.");
   const target = { widgetId: Number(record.get("id")), dashboardSid: sid };
   server.delay("viewer/api/widget/*/param", 300, 1);

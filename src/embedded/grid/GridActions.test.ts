@@ -22,7 +22,7 @@ async function openLastPages() {
   const started = await startGridPage("Cross Tabs and Dates", "Customers, 100 a Page");
   const { grid, apply } = started;
   const about = { action: "updateWidgetContext", widgetId: 4, NewGridPage: 3 };
-  apply(await grid.host.getDataHandlerData(about));
+  apply(await grid.host.sendRequest(about));
   expect(grid.state.gridData.pageData?.currentPage).toBe(3);
   return started;
 }
@@ -40,7 +40,7 @@ test("a click selects a member by its index among the rows of all pages", async 
       body: { focusIndex: 204, focusHostCode: place.line.row?.hostcode },
     },
   ]);
-  expect(grid.selection.line).toBe(place.line);
+  expect(grid.selection.selectedLine).toBe(place.line);
   await vi.waitFor(() => expect(page.fireEvent).toHaveBeenCalled());
   expect(page.fireEvent.mock.lastCall).toMatchObject([
     "updateKManMemberInfo",
@@ -80,7 +80,7 @@ test("a member stays selected even if an event handler of the page throws an err
   await vi.advanceTimersByTimeAsync(250);
   await vi.waitFor(() => expect(page.fireEvent).toHaveBeenCalled());
   await vi.waitFor(() => expect(grid.selection.pendingRequests).toEqual([]));
-  expect(grid.selection.line?.key).toBe(placeOf(grid, 4).line.key);
+  expect(grid.selection.selectedLine?.key).toBe(placeOf(grid, 4).line.key);
   expect(MessageBox.error).not.toHaveBeenCalled();
   expect(reportError).toHaveBeenCalledOnce();
 });
@@ -92,7 +92,7 @@ test("a refused selection is reverted, and the user sees the reason", async () =
   grid.actions.handleCellClick(placeOf(grid, 4), click());
   await vi.advanceTimersByTimeAsync(250);
   await vi.waitFor(() => expect(globalThis.MessageBox.error).toHaveBeenCalledWith(errorMessage));
-  expect(grid.selection.line).toBeUndefined();
+  expect(grid.selection.selectedLine).toBeUndefined();
 });
 
 function inColumns(grid: GridWidget, index: number): GridCell {
@@ -114,7 +114,7 @@ test.each([
       await vi.advanceTimersByTimeAsync(250);
       return read();
     };
-    const read = () => [record.get("selectedPath"), grid.selection.line];
+    const read = () => [record.get("selectedPath"), grid.selection.selectedLine];
     const answer = async (index: number, status: number) => {
       answers[index]?.(new Response("{}", { status }));
       await vi.advanceTimersByTimeAsync(0);
@@ -161,7 +161,7 @@ test.each([
         );
       }
       await vi.advanceTimersByTimeAsync(0);
-      expect(grid.selection.line?.key).toBe(places[1]?.line.key);
+      expect(grid.selection.selectedLine?.key).toBe(places[1]?.line.key);
     }
   },
 );
@@ -184,7 +184,7 @@ test.each([
       await vi.advanceTimersByTimeAsync(250);
       await vi.waitFor(() => expect(grid.selection.pendingRequests).toEqual([]));
       expect(record.getPath("selectedMember.hostCode") !== undefined).toBe(isSelected);
-      expect(grid.selection.line).toBe(isSelected ? line : undefined);
+      expect(grid.selection.selectedLine).toBe(isSelected ? line : undefined);
     }
   },
 );
@@ -200,9 +200,9 @@ test("a selected member below another one stays selected when the page updates t
   await vi.waitFor(() => expect(grid.selection.pendingRequests).toEqual([]));
   const { hostcode: hostCode } = place.line.row ?? {};
   record.apply({ selectedMember: { index: 0, hostCode }, properties: { hideGridTotals: true } });
-  expect(grid.selection.line).toBe(place.line);
+  expect(grid.selection.selectedLine).toBe(place.line);
   record.apply({ selectedMember: { index: -1 }, properties: { hideGridTotals: false } });
-  expect(grid.selection.line).toBeUndefined();
+  expect(grid.selection.selectedLine).toBeUndefined();
 });
 
 test("a selected member below another one is not confused with a first-level member with the same code", async () => {
@@ -216,7 +216,7 @@ test("a selected member below another one is not confused with a first-level mem
   const [one, ...others] = grid.state.storedRows;
   const records = [one, ...others.map((row) => ({ ...row, encodedHostcode }))];
   record.apply({ swapGrid: { records } });
-  expect(grid.selection.line?.parent).toBe(grid.rows.lines[0]);
+  expect(grid.selection.selectedLine?.parent).toBe(grid.rows.lines[0]);
 });
 
 test("a Shift-click checks all rows from the selected one to the clicked one, and shows their total", async () => {
@@ -263,7 +263,7 @@ test.each(["this_1", "member"])(
     const { grid, sent, apply, isDone } = await startGridPage("Grids", "Stores (Regular)");
     const { def } = placeOf(grid, 0, id);
     const before = grid.columns.widthOf(def);
-    grid.columns.resize(id, 150);
+    grid.columns.resizeColumn(id, 150);
     grid.columns.endResize();
     grid.actions.saveColumnWidth(def, 150);
     await isDone();
@@ -272,7 +272,7 @@ test.each(["this_1", "member"])(
       columns: [{ columnId: id, newWidth: 150 }],
     });
     const about = { action: "updateWidgetContext", widgetId: 1 };
-    apply(await grid.host.getDataHandlerData(about));
+    apply(await grid.host.sendRequest(about));
     const described = placeOf(grid, 0, id).def;
     expect(described.header.userWidth).toBe(150);
     grid.columns.resetWidth(described);
@@ -286,7 +286,7 @@ test("a column that only expanded rows have keeps the width that the user has ch
   const [line] = grid.rows.lines;
   if (line) await grid.rowExpansion.expand(line);
   const { def } = placeOf(grid, 0, "share_of_parent");
-  grid.columns.resize(def.colId, 190);
+  grid.columns.resizeColumn(def.colId, 190);
   grid.columns.endResize();
   grid.actions.saveColumnWidth(def, 190);
   await isDone();
@@ -297,7 +297,7 @@ test("a column that only expanded rows have keeps the width that the user has ch
 test("with members as columns, the column of row names keeps the width that the user has chosen", async () => {
   const { grid, record, sent, isDone } = await startGridPage("Grids", "Regions (Swapped)");
   const drag = async (width: number) => {
-    grid.columns.resize("member", width);
+    grid.columns.resizeColumn("member", width);
     grid.columns.endResize();
     grid.actions.saveColumnWidth(placeOf(grid, 0).def, width);
     await isDone();
@@ -318,7 +318,7 @@ test("a moved column stays in its new position after the server has answered", a
   const { grid, sent, apply, isDone } = await startGridPage("Grids", "Stores (Regular)");
   const order = () => flattenColumns(grid.columns.defs).map(({ colId }) => colId);
   const [, first = "", second = ""] = order();
-  const move = grid.columns.move(placeOf(grid, 0, second).def, placeOf(grid, 0, first).def);
+  const move = grid.columns.moveColumn(placeOf(grid, 0, second).def, placeOf(grid, 0, first).def);
   if (!move) throw new Error("The column did not move.");
   const moved = order();
   const { sort } = grid;
@@ -331,7 +331,7 @@ test("a moved column stays in its new position after the server has answered", a
   // A calculated column appears beside the one that it is based on, also after a move.
   const average = { addedColumnType: "average", dataIndex: first };
   const about = { action: "updateWidgetContext", widgetId: 1 };
-  apply(await grid.host.getDataHandlerData({ ...about, ...average }));
+  apply(await grid.host.sendRequest({ ...about, ...average }));
   expect(order().indexOf(`average_${first}`)).toBe(order().indexOf(first) + 1);
 });
 

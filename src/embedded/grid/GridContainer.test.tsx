@@ -64,11 +64,11 @@ function makeSwapGrid() {
 async function show(actions: Partial<GridActions> = {}, more: object = {}) {
   const swapGrid = { ...makeSwapGrid(), ...more };
   const widgetRecord = new ViewerRecord({ id: 1, type: "comparative", swapGrid });
-  const getDataHandlerData = vi.fn(async () => ({}));
+  const sendRequest = vi.fn(async () => ({}));
   const grid = new GridWidget({
     widgetRecord,
     widgetId: 1,
-    getDataHandlerData,
+    sendRequest,
     updateWidget: () => undefined,
     invokeApi: () => undefined,
   });
@@ -82,7 +82,7 @@ async function show(actions: Partial<GridActions> = {}, more: object = {}) {
     </EmbeddedTextsProvider>
   );
   const { rerender } = await render(draw("first"));
-  return { grid, getDataHandlerData, drawAnew: () => rerender(draw(uuid())) };
+  return { grid, sendRequest, drawAnew: () => rerender(draw(uuid())) };
 }
 
 /** Dispatches a pointer event at the right edge of a column's header. */
@@ -291,14 +291,14 @@ test("when the view is drawn for another widget, it shows the rows of that widge
 
 test("keys expand rows, and Enter or a digit starts to edit a figure", async () => {
   const saveFigure = vi.fn();
-  const { grid, getDataHandlerData } = await show({ saveFigure });
+  const { grid, sendRequest } = await show({ saveFigure });
   const scroller = document.querySelector<HTMLElement>(".widgetgrid-scroller");
   scroller?.focus();
   await userEvent.keyboard("{ArrowDown}{ArrowRight}");
   await expect.element(page.getByText("Till 1")).toBeVisible();
   await userEvent.keyboard("{ArrowLeft}");
   await expect.element(page.getByText("Till 1")).not.toBeInTheDocument();
-  expect(getDataHandlerData).toHaveBeenCalledTimes(1);
+  expect(sendRequest).toHaveBeenCalledTimes(1);
 
   await userEvent.keyboard("{ArrowRight}{ArrowRight}{ArrowRight}");
   await userEvent.keyboard("{Enter}");
@@ -1134,18 +1134,18 @@ test("an open menu closes when the grid is removed from the page", async () => {
 
 test("dragging the edge of a header resizes its column, and never sorts", async () => {
   const saveColumnWidth = vi.fn();
-  const { grid, getDataHandlerData } = await show({ saveColumnWidth });
+  const { grid, sendRequest } = await show({ saveColumnWidth });
   const handle = page.elementLocator(
     document.querySelector("[data-header-id=sales] .resize-handle") as Element,
   );
   const header = page.getByText("m0", { exact: true });
   await userEvent.dragAndDrop(handle, header);
   expect(saveColumnWidth).toHaveBeenCalledTimes(1);
-  expect(grid.columns.bands.middle.columns[0]?.width).toBeGreaterThan(130);
+  expect(grid.columns.sections.middle.columns[0]?.width).toBeGreaterThan(130);
   await handle.click();
-  expect(getDataHandlerData).not.toHaveBeenCalled();
+  expect(sendRequest).not.toHaveBeenCalled();
   handle.element().parentElement?.click();
-  await expect.poll(() => getDataHandlerData.mock.calls.length).toBe(1);
+  await expect.poll(() => sendRequest.mock.calls.length).toBe(1);
 });
 
 test.each([
@@ -1165,14 +1165,14 @@ test.each([
 });
 
 test("a click that slips off the menu button of a header doesn't sort", async () => {
-  const { getDataHandlerData } = await show();
+  const { sendRequest } = await show();
   const [button, label] = ["button", "span"].map((part) =>
     page.elementLocator(document.querySelector(`[data-header-id=sales] > ${part}`) as Element),
   );
   if (button && label) await userEvent.dragAndDrop(button, label);
-  expect(getDataHandlerData).not.toHaveBeenCalled();
+  expect(sendRequest).not.toHaveBeenCalled();
   await label?.click();
-  await expect.poll(() => getDataHandlerData.mock.calls.length).toBe(1);
+  await expect.poll(() => sendRequest.mock.calls.length).toBe(1);
 });
 
 test("a total at the right edge gets the width that the user drags, even if there is no room for it", async () => {
@@ -1182,13 +1182,13 @@ test("a total at the right edge gets the width that the user drags, even if ther
   const headerMap = { ...columns.headerMap, total };
   const headerTrees = [...columns.headerTrees, { id: "total" }];
   const { grid } = await show({ saveColumnWidth }, { columns: { headerTrees, headerMap } });
-  await expect.poll(() => grid.columns.bands.right.width).toBe(150);
+  await expect.poll(() => grid.columns.sections.right.width).toBe(150);
   const handle = document.querySelector("[data-header-id=total] .resize-handle") as Element;
   const targetPosition = { x: 410, y: 10 };
   await userEvent.dragAndDrop(handle, document.documentElement, { targetPosition, steps: 5 });
   expect(saveColumnWidth).toHaveBeenCalledOnce();
   expect(saveColumnWidth.mock.lastCall?.[1]).toBeGreaterThan(170);
-  expect(grid.columns.bands.right.width).toBe(0);
+  expect(grid.columns.sections.right.width).toBe(0);
 });
 
 test.each([
@@ -1197,7 +1197,7 @@ test.each([
 ])("when the browser cancels a drag, %s gets its previous width again", async (_, width) => {
   const saveColumnWidth = vi.fn();
   const { grid } = await show({ saveColumnWidth });
-  if (width) grid.columns.resize("sales", width);
+  if (width) grid.columns.resizeColumn("sales", width);
   grid.columns.endResize();
   const measure = () => boxOf("[data-header-id=sales]")?.width;
   const before = width ?? 80;
@@ -1212,7 +1212,7 @@ test.each([
 
 test("Escape reverts the resizing of a column, and releasing the button doesn't sort", async () => {
   const saveColumnWidth = vi.fn();
-  const { getDataHandlerData } = await show({ saveColumnWidth });
+  const { sendRequest } = await show({ saveColumnWidth });
   point("sales", "pointerdown", 200);
   point("sales", "pointermove", 260);
   await userEvent.keyboard("{Escape}");
@@ -1223,9 +1223,9 @@ test("Escape reverts the resizing of a column, and releasing the button doesn't 
   const click = () => header?.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
   click();
   expect(saveColumnWidth).not.toHaveBeenCalled();
-  expect(getDataHandlerData).not.toHaveBeenCalled();
+  expect(sendRequest).not.toHaveBeenCalled();
   click();
-  await expect.poll(() => getDataHandlerData.mock.calls.length).toBe(1);
+  await expect.poll(() => sendRequest.mock.calls.length).toBe(1);
 });
 
 test("a new width is not saved if another dashboard opens during the drag", async () => {
@@ -1239,14 +1239,14 @@ test("a new width is not saved if another dashboard opens during the drag", asyn
     sid = next;
     point("sales", "pointerup", 260);
     expect(saveColumnWidth).toHaveBeenCalledOnce();
-    expect(grid.columns.bands.middle.columns[0]?.width).toBe(140);
+    expect(grid.columns.sections.middle.columns[0]?.width).toBe(140);
   }
   vi.unstubAllGlobals();
 });
 
 test("if the view is removed during a drag, the column gets its previous width again", async () => {
   const { grid } = await show();
-  const measure = () => grid.columns.bands.middle.columns[0]?.width;
+  const measure = () => grid.columns.sections.middle.columns[0]?.width;
   point("sales", "pointerdown", 200);
   point("sales", "pointermove", 260);
   expect(measure()).toBe(140);
@@ -1310,7 +1310,7 @@ test.each([
   "a finger drags a header only after a long press, and not while the page scrolls: $restMs ms, scrolling: $isRolling",
   async (given) => {
     const saveColumnMove = vi.fn();
-    const { getDataHandlerData } = await show({ saveColumnMove });
+    const { sendRequest } = await show({ saveColumnMove });
     const header = document.querySelector("[data-header-id=m0]") as Element;
     const { left = 0 } = boxOf("[data-header-id=sales]") ?? {};
     const x = left - header.getBoundingClientRect().left;
@@ -1330,10 +1330,10 @@ test.each([
     await finger.lift();
     const neighbours = saveColumnMove.mock.calls.map(([{ neighbour }]) => neighbour.colId);
     expect(neighbours).toEqual(given.neighbours);
-    expect(getDataHandlerData).not.toHaveBeenCalled();
+    expect(sendRequest).not.toHaveBeenCalled();
     // Keys and screen readers cause the same click.
     document.querySelector<HTMLElement>("[data-header-id=sales]")?.click();
-    await vi.waitFor(() => expect(getDataHandlerData).toHaveBeenCalled());
+    await vi.waitFor(() => expect(sendRequest).toHaveBeenCalled());
   },
 );
 
@@ -1343,7 +1343,7 @@ test("on a zoomed page, drags follow the pointer even if the browser reports pos
   onTestFinished(() => void document.body.style.removeProperty("zoom"));
   const saveColumnMove = vi.fn();
   const { grid } = await show({ saveColumnMove });
-  const widthOf = () => grid.columns.bands.middle.columns[0]?.width;
+  const widthOf = () => grid.columns.sections.middle.columns[0]?.width;
   point("sales", "pointerdown", 400);
   point("sales", "pointermove", 460);
   expect(widthOf()).toBe(110);

@@ -20,7 +20,7 @@ export function GridStateProvider({ children }: { children?: ReactNode }) {
     return findOrCreateGrid({
       widgetRecord,
       widgetId,
-      getDataHandlerData: sendToDataHandler,
+      sendRequest: sendToDataHandler,
       updateWidget: applyDataHandlerAnswer,
       invokeApi,
     });
@@ -45,7 +45,7 @@ export const GridContainer = observer(function GridContainer({ hide = false }: P
       {grid.message ? (
         <h1 className="grid-message">{grid.message}</h1>
       ) : (
-        <GridBody key={grid.viewKey} grid={grid} />
+        <GridBody key={grid.reactKey} grid={grid} />
       )}
       <GridMenuView menu={grid.menu} />
     </div>

@@ -11,10 +11,7 @@ export interface GridHost {
    * Sends a request after the widget's earlier ones are answered. If it fails, the user sees a message, and
    * the answer is undefined. It is also undefined if another dashboard has been opened.
    */
-  getDataHandlerData(
-    request: HandlerRequest,
-    options?: RequestOptions,
-  ): Promise<JsonObject | undefined>;
+  sendRequest(request: HandlerRequest, options?: RequestOptions): Promise<JsonObject | undefined>;
   /** Passes an answer about the widget to the host page, which updates `widgetRecord`. */
   updateWidget(answer: object): void;
   readonly invokeApi: InvokeApi;

@@ -7,11 +7,11 @@ import { GridPages } from "./paging/GridPages.ts";
 
 const namesIn = ({ rows }: GridWidget) => rows.lines.map(({ row }) => row?.member);
 const columnsOf = ({ columns }: GridWidget) =>
-  [columns.bands.left, columns.bands.middle].flatMap((band) =>
+  [columns.sections.left, columns.sections.middle].flatMap((band) =>
     band.columns.map(({ def }) => def.colId),
   );
 const findColumn = (grid: GridWidget, id: string) =>
-  grid.columns.bands.middle.columns.find(({ def }) => def.colId === id)?.def;
+  grid.columns.sections.middle.columns.find(({ def }) => def.colId === id)?.def;
 const read = (text: unknown) => Number(String(text).replace(/[,%]/g, ""));
 
 const startDepartments = () => startGrid("Grids", "Departments, Categories, Products (Expandable)");
@@ -74,7 +74,7 @@ test("rows that the server sends as expanded are expanded without a request", as
   const opened = namesIn(grid);
   const properties = JSON.stringify({ hideGridAverages: true });
   const about = { action: "updateWidgetContext", widgetId: 4, properties };
-  apply(await grid.host.getDataHandlerData(about));
+  apply(await grid.host.sendRequest(about));
   await isDone();
   expect(grid.rows.lines[0]).not.toBe(first);
   expect(namesIn(grid)).toEqual(opened);
@@ -96,7 +96,7 @@ test("when the page changes the grouping of the rows below an expanded one, they
 
 test("checking, expanding and scrolling send one request each, and don't block the grid", async () => {
   const { grid } = await startGrid("Grids on Large Screens", "Customers without End");
-  const ask = vi.spyOn(grid.host, "getDataHandlerData");
+  const ask = vi.spyOn(grid.host, "sendRequest");
   const [first, second] = grid.rows.lines;
   if (!first || !second) throw new Error("The grid has no rows.");
   grid.actions.setRowChecked(first, true, false);
@@ -111,7 +111,7 @@ test("checking, expanding and scrolling send one request each, and don't block t
 
 test("if the answers to several clicks on checkboxes are lost, one silent reload shows the server's state", async () => {
   const { grid, server } = await startGrid("Grids on Large Screens", "Customers in Pages");
-  const ask = vi.spyOn(grid.host, "getDataHandlerData");
+  const ask = vi.spyOn(grid.host, "sendRequest");
   const [first, second] = grid.rows.lines;
   if (!first || !second) throw new Error("The grid has no rows.");
   server.fail("viewer/DataHandler.ashx", { status: 504, isDone: true, times: 3 });
@@ -131,11 +131,11 @@ test("if the answers to several clicks on checkboxes are lost, one silent reload
 
 test("a column that no longer exists at the server disappears when the user removes it", async () => {
   const { grid } = await startGrid("Grids on Large Screens", "Customers in Pages");
-  const isThere = () => grid.columns.shown.some(({ def }) => def.colId === "this_5");
+  const isThere = () => grid.columns.shownColumns.some(({ def }) => def.colId === "this_5");
   const removal = { removedColumnDataIndex: "this_5" };
   // Browsers may send a request twice if they get no answer. This is the first time.
-  const { widgetId, getDataHandlerData } = grid.host;
-  await getDataHandlerData({ action: "updateWidgetContext", widgetId, ...removal });
+  const { widgetId, sendRequest } = grid.host;
+  await sendRequest({ action: "updateWidgetContext", widgetId, ...removal });
   expect(isThere()).toBe(true);
   expect(await changeGrid(grid, removal)).toBe(false);
   await vi.waitFor(() => expect(isThere()).toBe(false));
@@ -144,10 +144,10 @@ test("a column that no longer exists at the server disappears when the user remo
 test("a grid that is shown again has the changes that were made while it was hidden", async () => {
   const { end, grid, record } = await startDepartments();
   end();
-  expect(grid.state.gridView.hideGridTotals).toBe(false);
+  expect(grid.state.viewFlags.hideGridTotals).toBe(false);
   record.apply({ properties: { hideGridTotals: true } });
   onTestFinished(grid.mount());
-  expect(grid.state.gridView.hideGridTotals).toBe(true);
+  expect(grid.state.viewFlags.hideGridTotals).toBe(true);
 });
 
 test("without a total count from the server, an endless grid shows the rows that have loaded", async () => {
@@ -189,9 +189,9 @@ test("on a new day, a grid whose page ignores the answers doesn't reload forever
   onTestFinished(() => void vi.useRealTimers());
   const { grid, sent } = await startGrid("Grids on Large Screens", "Customers without End");
   vi.spyOn(grid.host, "updateWidget").mockReturnValue(undefined);
-  const { getDataHandlerData } = grid.host;
-  vi.spyOn(grid.host, "getDataHandlerData").mockImplementation(async (request) =>
-    sent.length < 20 ? getDataHandlerData(request) : undefined,
+  const { sendRequest } = grid.host;
+  vi.spyOn(grid.host, "sendRequest").mockImplementation(async (request) =>
+    sent.length < 20 ? sendRequest(request) : undefined,
   );
   vi.setSystemTime(new Date("2027-01-04T08:00:00"));
   grid.rows.setVisibleRange(0, 60);
@@ -233,7 +233,7 @@ test("clicks on a header sort in ascending, then in descending order, starting a
 
 test("a click on a header reverses a sort by codes that the server has not answered yet", async () => {
   const { grid, isDone } = await startDepartments();
-  const names = grid.columns.shown.find(({ def }) => def.colId === "member")?.def;
+  const names = grid.columns.shownColumns.find(({ def }) => def.colId === "member")?.def;
   if (!names) throw new Error("There is no such column.");
   void grid.rowLoader.sort({
     colId: "member",
@@ -356,14 +356,14 @@ test("the grid marks the selected member, and scrolls to it once if the page req
   record.set("selectedMember", { index: 30, encodedHostCode: row?.encodedHostcode });
   record.set("scrollWhenZero", 1);
   const next = new GridWidget(grid.host);
-  expect([next.selection.line?.row, next.indexToReveal]).toEqual([row, 30]);
+  expect([next.selection.selectedLine?.row, next.indexToReveal]).toEqual([row, 30]);
   next.clearIndexToReveal();
   expect(new GridWidget(grid.host).indexToReveal).toBeUndefined();
   // The selected member may be on another page.
   record.set("selectedMember", { index: 130, encodedHostCode: "?" });
   record.set("scrollWhenZero", 1);
   const other = new GridWidget(grid.host);
-  expect([other.selection.line, other.indexToReveal]).toEqual([undefined, undefined]);
+  expect([other.selection.selectedLine, other.indexToReveal]).toEqual([undefined, undefined]);
 });
 
 test("the grid scrolls only once to a member that was selected elsewhere", async () => {
@@ -411,9 +411,9 @@ test("the total is the sum of the rows on all pages", async () => {
   const { grid } = await startGrid("Grids on Large Screens", "Customers in Pages");
   const proxy = new GridPages(grid);
   let sum = 0;
-  for (let page = 0; page < proxy.getTotalPages(); page++) {
+  for (let page = 0; page < proxy.getPageCount(); page++) {
     proxy.goToPage(page);
-    await vi.waitFor(() => expect(proxy.isLoading).toBe(false));
+    await vi.waitFor(() => expect(proxy.isPageLoading).toBe(false));
     for (const { row } of grid.rows.lines) sum += read(row?.this_5);
   }
   const [total] = grid.listTotals("");

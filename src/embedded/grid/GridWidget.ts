@@ -22,14 +22,14 @@ import { listTotals } from "./rows/listTotals.ts";
 import { RowExpansion } from "./rows/RowExpansion.ts";
 import { RowLoader } from "./rows/RowLoader.ts";
 import { ServerRowStore } from "./rows/ServerRowStore.ts";
-import { hasFirstLevelChanged, mustCollapseRows } from "./state/drillOrder.ts";
 import { findHeader } from "./state/findHeader.ts";
 import { GridState } from "./state/GridState.ts";
 import type { GridData, GridStateValue, TotalsFlag, WidgetData } from "./state/GridStateValue.ts";
+import { hasFirstLevelChanged, mustCollapseRows } from "./state/groupingChange.ts";
 import { PendingChanges } from "./state/PendingChanges.ts";
 import { hasNonMemberRows } from "./state/readGridState.ts";
 import type { ServerRow } from "./state/serverGrid.ts";
-import { isSameOrder, readSort, type Sort } from "./state/sort.ts";
+import { isSameSortOrder, readMainSort, type Sort } from "./state/sort.ts";
 
 /**
  * The ids of series columns start with this. If such a column is hidden, it stays hidden, even if rows have
@@ -69,7 +69,7 @@ export class GridWidget {
   readonly pendingChanges: PendingChanges;
   readonly columns = new GridColumns(
     () => this.state.gridData.columnDefs,
-    (field) => this.filledHiddenFields.has(field),
+    (field) => this.hiddenColumnsWithFigures.has(field),
   );
   readonly rows: ServerRowStore;
   readonly rowExpansion = new RowExpansion(this);
@@ -97,7 +97,7 @@ export class GridWidget {
     this.rows = new ServerRowStore(this.pendingChanges, this.rowExpansion.loadMissingChildren);
     this.actions = makeGridActions(this);
     this.menu = new GridMenu(this);
-    observeFields(this, { filledHiddenFields: computedStruct });
+    observeFields(this, { hiddenColumnsWithFigures: computedStruct });
     this.showLoadedRows();
   }
 
@@ -105,7 +105,7 @@ export class GridWidget {
   mount(): () => void {
     this.#mountCount += 1;
     const endState = this.state.followRecord();
-    const endFigures = this.sentFigures.attach();
+    const endFigures = this.sentFigures.startShowingAnswers();
     const endWatching = this.sentFigures.saveDraftOnPageClose();
     const endChanges = onWidgetChange(this.#trackDialogChange);
     const isOpen = makeDashboardOpenCheck();
@@ -129,7 +129,7 @@ export class GridWidget {
   /**
    * The ids of hidden columns that are shown nevertheless, because at least one row has a figure for them.
    */
-  get filledHiddenFields(): ReadonlySet<string> {
+  get hiddenColumnsWithFigures(): ReadonlySet<string> {
     const hiddenFields = new Set(
       flattenColumns(this.state.gridData.columnDefs)
         .filter(({ hidden, colId }) => hidden && !colId.startsWith(SERIES_PREFIX))
@@ -150,16 +150,16 @@ export class GridWidget {
   }
 
   /** The `key` of the React component. When it changes, React creates a new component. */
-  get viewKey(): string {
-    const { gridView, gridData } = this.state;
-    return [this.#id, gridView.renderHeaders, gridData.pageData?.pageSize, this.hasPages].join();
+  get reactKey(): string {
+    const { viewFlags, gridData } = this.state;
+    return [this.#id, viewFlags.renderHeaders, gridData.pageData?.pageSize, this.hasPages].join();
   }
 
   /** Whether the grid has pages. Otherwise, the user scrolls through all rows. */
   get hasPages(): boolean {
-    const { gridView, gridData } = this.state;
+    const { viewFlags, gridData } = this.state;
     return (
-      !gridView.infiniteGridScrolling &&
+      !viewFlags.infiniteGridScrolling &&
       gridData.pageData !== undefined &&
       !hasNonMemberRows(this.host.widgetRecord)
     );
@@ -183,7 +183,7 @@ export class GridWidget {
 
   /** The order of the rows. If the user has just changed it, the sorted rows may still be loading. */
   get sort(): Sort | undefined {
-    return this.pendingChanges.findLatest("sort") ?? readSort(this.state.gridData.sortInfo);
+    return this.pendingChanges.findLatest("sort") ?? readMainSort(this.state.gridData.sortInfo);
   }
 
   /** Whether all visible rows have loaded, and no request is waiting. */
@@ -201,9 +201,9 @@ export class GridWidget {
    */
   readonly #trackDialogChange = (id: WidgetId) => {
     const { sentFigures, rowLoader } = this;
-    const { changeCountWithFigures } = sentFigures;
+    const { totalChangeCount } = sentFigures;
     return (isLost: boolean): void => {
-      const mustReload = isLost || changeCountWithFigures !== sentFigures.changeCountWithFigures;
+      const mustReload = isLost || totalChangeCount !== sentFigures.totalChangeCount;
       if (!mustReload || !isSameId(id, this.host.widgetId)) return;
       // `buildWholeGridRequest` sends the sort order that the grid knows, but the dialog may have changed it.
       // So first load the current page, whose answer contains the server's order.
@@ -225,7 +225,7 @@ export class GridWidget {
 
   /** Whether the row and the column of a cell still exist, even if they are scrolled out of view. */
   hasCell({ line, def }: GridCell): boolean {
-    const isColumn = this.columns.shown.some(({ def: { colId } }) => colId === def.colId);
+    const isColumn = this.columns.shownColumns.some(({ def: { colId } }) => colId === def.colId);
     return !this.message && isColumn && this.findLine(line.key) !== undefined;
   }
 
@@ -241,14 +241,14 @@ export class GridWidget {
   showLoadedRows(isOrderUnchanged = false): void {
     this.selection.resetToRecord();
     this.#resetRows(isOrderUnchanged);
-    if (this.host.widgetRecord.get(SCROLL_TO_SELECTION_FIELD) === 1) this.#revealSelection();
+    if (this.host.widgetRecord.get(SCROLL_TO_SELECTION_FIELD) === 1) this.#scrollToSelection();
   }
 
   /**
    * Call when the server has answered all entered figures. Moves the rows to their positions in the server's
    * order, unless the user is still entering figures.
    */
-  showServerOrder(): void {
+  moveRowsToServerOrder(): void {
     if (!this.rows.isOrderFrozen || this.figureEntry.mustKeepRowOrder) return;
     this.reloadIfNewDay();
     this.#resetRows(true);
@@ -304,7 +304,7 @@ export class GridWidget {
    * Whether the user can enter a figure in this cell. This depends on its column or, if the measures are
    * rows, on its row.
    */
-  canEdit({ line: { row }, def }: GridCell): boolean {
+  canEditCell({ line: { row }, def }: GridCell): boolean {
     if (!row || def.kind === "rowHeader") return false;
     if (isEditable(def)) return true;
     return def.header.headerSubType !== "totalData" && this.#isEditableRow(row);
@@ -312,7 +312,7 @@ export class GridWidget {
 
   get hasEditableCells(): boolean {
     const { columns, rows } = this;
-    if (columns.shown.some(({ def }) => isEditable(def))) return true;
+    if (columns.shownColumns.some(({ def }) => isEditable(def))) return true;
     return rows.lines.some(({ row }) => row && this.#isEditableRow(row));
   }
 
@@ -346,24 +346,24 @@ export class GridWidget {
         const records = this.state.storedRows.map((row) => ({ ...row, expanded: false }));
         this.state.updateRecord({ records });
       }
-      const isOrderUnchanged = isSameOrder(gridData.sortInfo, before.gridData.sortInfo);
+      const isOrderUnchanged = isSameSortOrder(gridData.sortInfo, before.gridData.sortInfo);
       // Some host pages apply the answer to an entered figure with a delay. The grid recognises it, because
       // it contains the same members in the same order.
       const isFigureAnswer = () =>
-        this.sentFigures.isUpdatingPage || (isOrderUnchanged && this.#hasSameMembers(before));
+        this.sentFigures.isPageApplyingAnswer || (isOrderUnchanged && this.#hasSameMembers(before));
       const mustHoldRows = this.figureEntry.mustKeepRowOrder && isFigureAnswer();
       const hasOtherSelection = this.selection.hasSelectionChangedSince(before.widgetData);
-      if (mustHoldRows && !mustCollapse) this.#updateFiguresInPlace(before);
+      if (mustHoldRows && !mustCollapse) this.#updateFiguresKeepingOrder(before);
       else this.showLoadedRows(isOrderUnchanged && !mustCollapse);
       this.indexToReveal ??= firstIndexAfterDrill(before.widgetData, widgetData);
-      if (hasOtherSelection) this.#revealSelection();
+      if (hasOtherSelection) this.#scrollToSelection();
       this.figureEntry.detachDraftIfCellGone();
       return;
     }
-    const { selectedBys, drillOrderChanged } = widgetData;
-    if (selectedBys !== before.widgetData.selectedBys && drillOrderChanged)
+    const { groupingLevels, hasGroupingChanged } = widgetData;
+    if (groupingLevels !== before.widgetData.groupingLevels && hasGroupingChanged)
       this.rowExpansion.reloadRegroupedRows();
-    if (this.selection.updateFromRecord(before.widgetData)) this.#revealSelection();
+    if (this.selection.updateFromRecord(before.widgetData)) this.#scrollToSelection();
   };
 
   /**
@@ -389,9 +389,9 @@ export class GridWidget {
    * Updates the figures, but leaves the members in their positions. The server may sort them by the entered
    * figures, but the user must find the next member where it was.
    */
-  #updateFiguresInPlace({ gridData }: GridStateValue): void {
+  #updateFiguresKeepingOrder({ gridData }: GridStateValue): void {
     this.rows.markOutdated();
-    this.rows.updateInPlace(this.rowLoader.loadedRows);
+    this.rows.updateRowsKeepingOrder(this.rowLoader.loadedRows);
     if (this.#hasMembersInColumns) this.columns.frozenDefs ??= gridData.columnDefs;
   }
 
@@ -400,7 +400,7 @@ export class GridWidget {
   }
 
   /** Makes the view scroll to the selected member, if that is among the current rows. */
-  #revealSelection(): void {
+  #scrollToSelection(): void {
     this.indexToReveal = this.selection.findSelectedIndex() ?? this.indexToReveal;
   }
 }
@@ -416,8 +416,11 @@ function listColumnIds({ columnDefs }: GridData): readonly string[] {
 }
 
 /** Returns 0 if the user has drilled into a member, so that the view starts at the first row. */
-function firstIndexAfterDrill(before: WidgetData, { selectedBys }: WidgetData): number | undefined {
-  return hasFirstLevelChanged(before.selectedBys, selectedBys) ? 0 : undefined;
+function firstIndexAfterDrill(
+  before: WidgetData,
+  { groupingLevels }: WidgetData,
+): number | undefined {
+  return hasFirstLevelChanged(before.groupingLevels, groupingLevels) ? 0 : undefined;
 }
 
 function countRows({ pageData, records }: GridData): number {

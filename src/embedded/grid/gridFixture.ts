@@ -28,7 +28,7 @@ function makeGrid(
   const apply = (answer: unknown) => void (isObject(answer) && record.apply(answer));
   /** Like a real page, this sends one request after the other, with lists as JSON. */
   let last: Promise<unknown> = Promise.resolve();
-  const getDataHandlerData: GridHost["getDataHandlerData"] = (request) => {
+  const sendRequest: GridHost["sendRequest"] = (request) => {
     sent.push(request);
     const body = new URLSearchParams({ SID: sid });
     for (const [name, value] of Object.entries(request)) {
@@ -44,7 +44,7 @@ function makeGrid(
   const grid = new GridWidget({
     widgetRecord: record,
     widgetId: Number(found.id),
-    getDataHandlerData,
+    sendRequest,
     updateWidget: apply,
     invokeApi: (name, ...[answer]) => name === "handleWidgetResponse" && apply(answer),
   });

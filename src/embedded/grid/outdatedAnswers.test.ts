@@ -35,9 +35,9 @@ async function start(title: string, titleOfOther = "") {
     if (value === LOST) throw new TypeError("Failed to fetch");
     return answer;
   });
-  const { getDataHandlerData } = other.host;
-  vi.spyOn(other.host, "getDataHandlerData").mockImplementation(async (request) => {
-    const answer = await getDataHandlerData(request);
+  const { sendRequest } = other.host;
+  vi.spyOn(other.host, "sendRequest").mockImplementation(async (request) => {
+    const answer = await sendRequest(request);
     await wait("rows back");
     return answer;
   });
@@ -68,7 +68,7 @@ async function start(title: string, titleOfOther = "") {
     /** Enters a figure for a member. By default, the figure is the number of its row. */
     enter(row: number, value = row, into = grid) {
       const line = into.findLine(String(members[row]));
-      const column = into.columns.shown.find(({ def }) => def.colId === "own_figure");
+      const column = into.columns.shownColumns.find(({ def }) => def.colId === "own_figure");
       if (!line || !column) throw new Error("There is no such cell.");
       into.actions.saveFigure({ line, def: column.def, isTotal: false }, value);
     },
@@ -235,7 +235,7 @@ test("a figure is shown even if its answer takes a minute", async () => {
 test("a member stays selected when the answer to an earlier figure arrives", async () => {
   const { grid, enter, isSettled, letThrough, reach } = await start("Regions with a Forecast");
   const [line] = grid.rows.lines;
-  const [column] = grid.columns.shown;
+  const [column] = grid.columns.shownColumns;
   if (!line || !column) throw new Error("There is no such cell.");
   enter(0);
   await reach(0);
@@ -245,7 +245,7 @@ test("a member stays selected when the answer to an earlier figure arrives", asy
   await selecting;
   await letThrough("0 back");
   await isSettled();
-  expect(grid.selection.line?.key).toBe(line.key);
+  expect(grid.selection.selectedLine?.key).toBe(line.key);
 });
 
 test.each(GRIDS)(
@@ -256,7 +256,7 @@ test.each(GRIDS)(
       Promise.all([grid.setTotalsHidden("hideGridTotals", isHidden), letThrough("rows back")]);
     await hide(true);
     const [line] = grid.rows.lines;
-    const [column] = grid.columns.shown;
+    const [column] = grid.columns.shownColumns;
     if (!line || !column) throw new Error("There is no such cell.");
     const selecting = selectMember(grid, { line, def: column.def, isTotal: false });
     await letThrough("selection there");
@@ -270,9 +270,9 @@ test.each(GRIDS)(
 
 test("if the page changes the grid all the time, the grid stops repeating its request", async () => {
   const { grid, apply, sent } = await startGrid("Grids on Large Screens", "Customers without End");
-  const { getDataHandlerData } = grid.host;
-  vi.spyOn(grid.host, "getDataHandlerData").mockImplementation(async (request) => {
-    const answer = await getDataHandlerData(request);
+  const { sendRequest } = grid.host;
+  vi.spyOn(grid.host, "sendRequest").mockImplementation(async (request) => {
+    const answer = await sendRequest(request);
     if (sent.length < 50) apply(answer);
     return answer;
   });

@@ -86,7 +86,7 @@ function simulateKeys(grid: GridWidget) {
   let framed: DrawnCell | undefined;
   const draw = (row: number, column: number): DrawnCell | undefined => {
     const line = grid.rows.lines[row];
-    const { def } = grid.columns.shown[column] ?? {};
+    const { def } = grid.columns.shownColumns[column] ?? {};
     if (!line || !def) return undefined;
     const cell: DrawnCell = {
       line,
@@ -104,7 +104,7 @@ function simulateKeys(grid: GridWidget) {
   const drawn = { ariaOrder: { getOrCreateId: () => "" }, rowsInView: 5, onDrawn: () => undefined };
   const panes = {
     elementAt: draw,
-    find: (cell: unknown) => cell,
+    findCell: (cell: unknown) => cell,
     cells: { reveal: () => undefined },
     get rowCount() {
       return grid.rows.lines.length;
@@ -157,7 +157,7 @@ class Sheet {
     this.grid = findOrCreateGrid({
       widgetRecord: this.record,
       widgetId: settings.id ?? 1,
-      getDataHandlerData: this.connection.sendRequest,
+      sendRequest: this.connection.sendRequest,
       updateWidget: this.apply,
       invokeApi: (name, ...[answer]) => name === "handleWidgetResponse" && this.apply(answer),
     });
@@ -302,7 +302,7 @@ class RandomUser {
     const codes = grid.rows.lines.map(({ row }) => String(row?.hostcode));
     const first = this.#random(codes.length);
     // Other columns may appear before this one.
-    const findColumn = () => grid.columns.shown.findIndex(({ def }) => def.colId === "own");
+    const findColumn = () => grid.columns.shownColumns.findIndex(({ def }) => def.colId === "own");
     this.log.push(`list in ${grid.host.widgetId}: ${codes.slice(first)}`);
     keys.goTo({ row: 1 + first, column: findColumn() });
     keys.look();
@@ -350,7 +350,7 @@ class RandomUser {
     const { rows, columns, rowExpansion } = grid;
     const line = this.#choose(rows.lines);
     if (line?.hasChildRows && this.#random(2) === 0) rowExpansion.toggle(line);
-    const column = columns.shown.findIndex(({ def }) => def.colId === "own");
+    const column = columns.shownColumns.findIndex(({ def }) => def.colId === "own");
     keys.goTo({ row: 1 + rows.lines.indexOf(line as never), column });
     this.log.push(`click ${line?.row?.hostcode} in ${grid.host.widgetId}`);
     keys.look();
@@ -436,7 +436,7 @@ test("a list of figures is saved for the rows as they were, even if the server s
     const list = grid.rows.lines.map(({ row }, index) => {
       return [row?.member, 1 + 10 * ((factor * (index + 1)) % 17)] as const;
     });
-    keys.goTo({ row: 1, column: grid.columns.shown.length - 1 });
+    keys.goTo({ row: 1, column: grid.columns.shownColumns.length - 1 });
     for (const [, value] of list) {
       for (const key of [...String(value), "ArrowDown"]) keys.press(key);
       await rest();

@@ -85,7 +85,7 @@ class RandomUser {
     const grid = findOrCreateGrid({
       widgetRecord: record,
       widgetId: 1,
-      getDataHandlerData: line.sendRequest,
+      sendRequest: line.sendRequest,
       updateWidget: apply,
       invokeApi: (name, ...[answer]) => name === "handleWidgetResponse" && apply(answer),
     });
@@ -104,7 +104,7 @@ class RandomUser {
     },
     turn: () => {
       const proxy = new GridPages(this.#opened.grid);
-      const page = this.#random(proxy.getTotalPages());
+      const page = this.#random(proxy.getPageCount());
       return this.#opened.grid.hasPages && proxy.goToPage(page) && page + 1;
     },
     scroll: () => {
@@ -132,7 +132,7 @@ class RandomUser {
     move: () => {
       const { columns, actions } = this.#opened.grid;
       const [first, second] = columns.defs.filter(({ colId }) => /sales|stock/.test(colId));
-      const move = second && columns.move(second, first);
+      const move = second && columns.moveColumn(second, first);
       if (move) actions.saveColumnMove(move);
       return second?.colId;
     },
@@ -206,7 +206,7 @@ class RandomUser {
 
   get shown() {
     const { grid } = this.#opened;
-    const { left, middle } = grid.columns.bands;
+    const { left, middle } = grid.columns.sections;
     const columns = [...left.columns, ...middle.columns].map(({ def }) => def.colId);
     const figures = columns.filter((id) => !["member", "share"].includes(id));
     const rows = grid.rows.lines.map(({ row, parent, isChecked, isExpanded }) =>

@@ -27,7 +27,7 @@ export function createDialog(
 /**
  * Lets the host page ask the user for another name for an image. Returns undefined if the page can't do so.
  */
-export function askForImageName(image: object): Promise<object | undefined> {
+export function askForNewImageName(image: object): Promise<object | undefined> {
   return new Promise((resolve) => {
     const host = globalThis.EmbeddedViewApi;
     if (host?.spawnRenameImageDialog) {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import {
-  describeFailureOrRedirect,
+  getMessageOrRedirect,
   makeFailureHandler,
   redirectToLoginOnAuthError,
   reportFailure,
@@ -48,7 +48,7 @@ test.each([
   [{}, "Unexpected"],
 ])("the user sees one message with the most precise reason: %j", (given, message) => {
   reportFailure(given);
-  expect(describeFailureOrRedirect(given)).toBe(message);
+  expect(getMessageOrRedirect(given)).toBe(message);
   expect(shown).toEqual([message]);
   const onDone = vi.fn();
   makeFailureHandler([redirectToLoginOnAuthError, showServerValidationError], onDone)(given);
@@ -87,13 +87,13 @@ test("a failure about a dashboard that is no longer open is shown only in a dial
   reportFailure(outdated);
   makeFailureHandler([redirectToLoginOnAuthError, showServerValidationError])(outdated);
   expect([shown, places]).toEqual([[], []]);
-  expect(describeFailureOrRedirect(outdated)).toBe("Refused");
+  expect(getMessageOrRedirect(outdated)).toBe("Refused");
   expect(places).toHaveLength(1);
-  expect(describeFailureOrRedirect(new DOMException("", "AbortError"))).toBeUndefined();
+  expect(getMessageOrRedirect(new DOMException("", "AbortError"))).toBeUndefined();
 });
 
 test("after a lost session, a dialog also shows the server's reason, because the user may stay", () => {
   const errorMessage = "The session has expired.";
-  expect(describeFailureOrRedirect(failure(401, { errorMessage }))).toBe(errorMessage);
+  expect(getMessageOrRedirect(failure(401, { errorMessage }))).toBe(errorMessage);
   expect(places).toHaveLength(1);
 });

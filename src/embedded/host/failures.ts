@@ -32,7 +32,7 @@ export function makeFailureHandler(
   return (given) => {
     const failure: RequestFailure = Object(given);
     const isHandled = isCancelled(given) || handlers.some((handle) => handle(failure));
-    if (!isHandled) MessageBox.error(describeFailure(given));
+    if (!isHandled) MessageBox.error(getFailureMessage(given));
     onDone?.(failure);
   };
 }
@@ -62,10 +62,10 @@ export function showServerValidationError({ response }: RequestFailure): boolean
  * request. After a lost session, also opens the sign-in page. There is a message even if another dashboard
  * has been opened, because the user still sees the view.
  */
-export function describeFailureOrRedirect(failure: unknown): string | undefined {
+export function getMessageOrRedirect(failure: unknown): string | undefined {
   if (isAborted(failure)) return undefined;
   redirectToLoginOnAuthError(Object(failure));
-  return describeFailure(failure);
+  return getFailureMessage(failure);
 }
 
 /**
@@ -74,11 +74,11 @@ export function describeFailureOrRedirect(failure: unknown): string | undefined 
  */
 export function reportFailure(failure: unknown, outcome = ""): void {
   if (isCancelled(failure) || redirectToLoginOnAuthError(Object(failure))) return;
-  firePageEvent("error", { msg: `${outcome} ${describeFailure(failure)}`.trim() });
+  firePageEvent("error", { msg: `${outcome} ${getFailureMessage(failure)}`.trim() });
 }
 
 /** Returns the reason for the user: the server's own message, if it has sent one. */
-export function describeFailure(failure: unknown): string {
+export function getFailureMessage(failure: unknown): string {
   const general = getResourceText("UNEXPECTED_UNKNOWN_ERROR");
   if (failure instanceof Error) {
     // An error in this code, not a failed request. Its message is only for developers.

@@ -28,7 +28,7 @@ const NOT_FOUND = 404;
  * Like `request`, for `optionalAddresses`. If the server doesn't support the request, the failure says so,
  * and the user can't retry.
  */
-export async function requestOptional(...args: Parameters<typeof request>): Promise<unknown> {
+export async function requestIfSupported(...args: Parameters<typeof request>): Promise<unknown> {
   try {
     return await request(...args);
   } catch (failure) {

@@ -85,8 +85,8 @@ export function getMainPanel() {
 
 type Mode = "isEditing" | "isBuilder" | "isAdvancedViewer" | "previewMobileLayout";
 
-export function isPageInMode(flag: Mode): boolean {
-  return getMainPanel()?.getViewModel?.().get(flag) === true;
+export function isPageInMode(mode: Mode): boolean {
+  return getMainPanel()?.getViewModel?.().get(mode) === true;
 }
 
 export function mustConfirmWidgetClose(): boolean {
@@ -103,8 +103,8 @@ export function isCollectionCategoryShown(categoryId: unknown): boolean {
   return !isHiding || Boolean(shown[String(categoryId)]);
 }
 
-export function hasPermission(right: string): boolean {
-  return Boolean(globalThis.SystemUtil?.isPermissionAllowed?.(right));
+export function hasPermission(permission: string): boolean {
+  return Boolean(globalThis.SystemUtil?.isPermissionAllowed?.(permission));
 }
 
 export function hasServerFeature(name: string): boolean {

@@ -8,7 +8,7 @@ import type {
   WidgetComponent,
   WidgetRecord,
 } from "./hostPage.ts";
-import { requestOptional } from "./optionalAddresses.ts";
+import { requestIfSupported } from "./optionalAddresses.ts";
 import { answerIfDashboardOpen, makeDashboardOpenCheck } from "./page.ts";
 import { isTemporaryFailure } from "./request.ts";
 
@@ -156,7 +156,7 @@ export async function changeWidget(
   change: object,
 ): Promise<void> {
   applyWidgetResponse(
-    await trackWidgetChange(changed, requestOptional(address, { method: "POST", body: change })),
+    await trackWidgetChange(changed, requestIfSupported(address, { method: "POST", body: change })),
   );
 }
 
@@ -167,7 +167,7 @@ export function applyWidgetResponse(answer: unknown): void {
 }
 
 /** Makes the host page send a change of the members in a widget, and apply the answer. */
-export function sendWidgetContextChange(fields: JsonObject): void {
+export function changeMembersOfWidget(fields: JsonObject): void {
   const updateParams = { ...fields, action: "updateWidgetContext" };
   globalThis.WidgetUtil?.updateWidgetContext?.({ updateParams });
 }

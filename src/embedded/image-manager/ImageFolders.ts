@@ -9,7 +9,7 @@ import {
 import { FolderExplorer } from "../controls/folders/FolderExplorer.ts";
 import type { FolderPath, ItemPath } from "../controls/folders/tree.ts";
 import { buildServerAddress, request, throwRefusal } from "../host/request.ts";
-import { Exchange } from "../window/Exchange.ts";
+import { DialogExchange } from "../window/DialogExchange.ts";
 import { imageAddressOf } from "./imageNodes.ts";
 
 interface Entry {
@@ -36,7 +36,7 @@ const readEntries = readList(
  * time.
  */
 export class ImageFolders {
-  readonly exchange = new Exchange(async (signal) =>
+  readonly exchange = new DialogExchange(async (signal) =>
     this.#explorer.setFolderContent([], await fetchFolder([], signal)),
   );
   readonly #explorer: FolderExplorer;
@@ -46,12 +46,12 @@ export class ImageFolders {
       rootName: "Images",
       selected,
       onRequestDirectoryChildren: (path) =>
-        this.exchange.readWhenReady((signal) => fetchFolder(path, signal)),
+        this.exchange.loadMoreWhenReady((signal) => fetchFolder(path, signal)),
     });
   }
 
-  get browser() {
-    return this.#explorer.browser;
+  get folderBrowser() {
+    return this.#explorer.folderBrowser;
   }
 }
 

@@ -21,8 +21,8 @@ beforeEach(async () => {
 afterEach(() => vi.unstubAllGlobals());
 
 const makeImage = (name: string, content = "<svg/>") => new File([content], name);
-const namesIn = ({ browser }: Pick<ImageManager, "browser">) =>
-  browser.shownNodes.map(({ name }) => name);
+const namesIn = ({ folderBrowser }: Pick<ImageManager, "folderBrowser">) =>
+  folderBrowser.shownNodes.map(({ name }) => name);
 
 /**
  * Simulates the dialog in which the page asks for another name. Returns the uploads for which it was opened.
@@ -50,27 +50,27 @@ async function reload() {
 
 async function choose(name: string) {
   const onSave = vi.fn();
-  const node = manager.browser.shownNodes.find((one) => one.name === name);
-  if (node) manager.browser.select(node);
-  await manager.exchange.save(() => saveSelectedImage(manager.browser.selected, onSave));
+  const node = manager.folderBrowser.shownNodes.find((one) => one.name === name);
+  if (node) manager.folderBrowser.selectOrDeselect(node);
+  await manager.exchange.save(() => saveSelectedImage(manager.folderBrowser.selected, onSave));
   return onSave;
 }
 
 test("an uploaded image is stored and shown in the open folder", async () => {
-  manager.browser.openFolder(["Logos", "2020"]);
+  manager.folderBrowser.openFolder(["Logos", "2020"]);
   server.forgetRequests();
   await manager.uploadToOpenFolder(makeImage("a.png"));
   expect(server.requestsFor(IMAGES)[0]?.fields.path).toBe("Logos/2020");
   expect(namesIn(manager)).toContain("a.png");
   const other = await reload();
-  other.browser.openFolder(["Logos", "2020"]);
+  other.folderBrowser.openFolder(["Logos", "2020"]);
   expect(namesIn(other)).toContain("a.png");
 });
 
 test.each(["a.png", "100%.png", "#1 (b)!.png", "庭.png", "50%ab.png"])(
   "the page gets an address from which the selected image %s can be loaded",
   async (name) => {
-    manager.browser.openFolder(["Logos"]);
+    manager.folderBrowser.openFolder(["Logos"]);
     await manager.uploadToOpenFolder(makeImage(name, name));
     const onSave = await choose(name);
     const [path, address] = onSave.mock.lastCall ?? [];
@@ -139,7 +139,7 @@ test("images that are uploaded at the same time, while the library is loading, a
 test("an image with the name of a deleted one gets another address, so that browsers don't show the old one", async () => {
   const addressAfter = async (content: string) => {
     await manager.uploadToOpenFolder(makeImage("a.svg", content));
-    return manager.browser.shownNodes.find(({ name }) => name === "a.svg")?.thumbnailUrl;
+    return manager.folderBrowser.shownNodes.find(({ name }) => name === "a.svg")?.thumbnailUrl;
   };
   const before = await addressAfter("<svg/>");
   await manager.deleteNodes([["a.svg"]]);
@@ -167,14 +167,14 @@ test("if a file is too large, only the dialog shows a message", async () => {
 });
 
 test("deleting a search result leaves images with the same name in other folders", async () => {
-  manager.browser.search("ORVANE-MARK");
-  manager.browser.toggleMultiSelecting();
-  const found = manager.browser.shownNodes.find(({ path }) => path.length === 2);
-  if (found) manager.browser.select(found);
-  await manager.deleteNodes(manager.browser.multiSelection);
-  for (const { browser } of [manager, await reload()]) {
-    browser.search("orvane-mark ");
-    expect(browser.shownNodes.map(({ path }) => path)).toEqual([["Logos"]]);
+  manager.folderBrowser.search("ORVANE-MARK");
+  manager.folderBrowser.toggleMultiSelecting();
+  const found = manager.folderBrowser.shownNodes.find(({ path }) => path.length === 2);
+  if (found) manager.folderBrowser.selectOrDeselect(found);
+  await manager.deleteNodes(manager.folderBrowser.multiSelection);
+  for (const { folderBrowser } of [manager, await reload()]) {
+    folderBrowser.search("orvane-mark ");
+    expect(folderBrowser.shownNodes.map(({ path }) => path)).toEqual([["Logos"]]);
   }
 });
 
@@ -189,10 +189,10 @@ test.each([
 });
 
 test("a deleted image is no longer selected", async () => {
-  manager.browser.openFolder(["Logos"]);
+  manager.folderBrowser.openFolder(["Logos"]);
   expect(await choose("orvane-mark.svg")).toHaveBeenCalledOnce();
   await manager.deleteNodes([["Logos", "orvane-mark.svg"]]);
-  expect(manager.browser.selected).toBeUndefined();
+  expect(manager.folderBrowser.selected).toBeUndefined();
 });
 
 /** The server handles the next request, but its answer is lost. */
@@ -206,11 +206,11 @@ function loseAnswer(): void {
 }
 
 test("if another user has deleted the open folder, the nearest existing folder opens", async () => {
-  manager.browser.openFolder(["Logos", "2020"]);
+  manager.folderBrowser.openFolder(["Logos", "2020"]);
   await (await reload()).deleteNodes([["Logos"]]);
   await manager.uploadToOpenFolder(makeImage("a.png"));
   expect(manager.exchange.message).toBe("This is not there any more.");
-  expect(manager.browser.path).toEqual([]);
+  expect(manager.folderBrowser.path).toEqual([]);
   expect(namesIn(manager)).toContain("window.svg");
 });
 
@@ -224,11 +224,11 @@ test("after a lost answer, the library shows what the server has done", async ()
   await manager.deleteNodes([["a.png"]]);
   expect(manager.exchange.message).toBe("No line.");
   expect(namesIn(manager)).not.toContain("a.png");
-  expect(manager.browser.selected).toBeUndefined();
+  expect(manager.folderBrowser.selected).toBeUndefined();
 });
 
 test("new folders and moved images appear where the server has put them", async () => {
-  const { library, browser } = manager;
+  const { library, folderBrowser } = manager;
   await library.createFolder({ path: ["Logos"], name: "2027" });
   const from = { path: ["Logos"], name: "orvane-mark.svg" };
   const to = { path: ["Logos", "2027"], name: "mark.svg" };
@@ -238,9 +238,9 @@ test("new folders and moved images appear where the server has put them", async 
     { from, to },
   ]);
   expect(answers).toMatchObject([{ success: false }, { success: true }]);
-  browser.openFolder(["Logos"]);
+  folderBrowser.openFolder(["Logos"]);
   expect(namesIn(manager)).toEqual(["2027", "2020"]);
-  browser.openFolder(["Logos", "2027"]);
+  folderBrowser.openFolder(["Logos", "2027"]);
   expect(namesIn(manager)).toEqual(["mark.svg"]);
 });
 
@@ -251,9 +251,9 @@ test("a folder whose name is a number appears, and duplicate names appear once",
       children: [null, {}, { name: 2021, children: [{ name: "a.png" }, { name: "a.png" }] }],
     },
   });
-  const { browser } = await reload();
-  browser.openFolder(["2021"]);
-  expect(browser.shownNodes).toMatchObject([{ name: "a.png", path: ["2021"] }]);
+  const { folderBrowser } = await reload();
+  folderBrowser.openFolder(["2021"]);
+  expect(folderBrowser.shownNodes).toMatchObject([{ name: "a.png", path: ["2021"] }]);
   server.fail(`${IMAGES}/by-path`, {
     status: 200,
     body: [{ name: 2021, isDir: true }, { name: "2021" }],
@@ -265,17 +265,17 @@ test("a folder whose name is a number appears, and duplicate names appear once",
 
 test("each folder is loaded once, and again only after a failure", async () => {
   const folders = new ImageFolders(["Logos", "orvane-mark.svg"]);
-  const { browser, exchange } = folders;
+  const { folderBrowser, exchange } = folders;
   await exchange.load();
   const open = async (...path: string[]) => {
-    browser.openFolder(path);
+    folderBrowser.openFolder(path);
     // Loading starts a moment later.
     await new Promise((resolve) => setTimeout(resolve));
     await vi.waitFor(() => expect(exchange.isLoading).toBe(false));
   };
   server.fail(`${IMAGES}/by-path`, { status: 503 });
   await open("Catalogue");
-  expect(browser.path).toEqual([]);
+  expect(folderBrowser.path).toEqual([]);
   expect(exchange.message).toBe("Unexpected");
   server.forgetRequests();
   for (const path of [["Catalogue"], ["Catalogue", "Spring 2027"], ["Catalogue"], []]) {
@@ -285,22 +285,22 @@ test("each folder is loaded once, and again only after a failure", async () => {
   expect(asked).toEqual(["Catalogue", "Catalogue/Spring 2027"]);
 
   // With the keyboard, users can be faster than the server.
-  browser.openFolder(["Logos"]);
+  folderBrowser.openFolder(["Logos"]);
   await open("Logos", "2020");
   expect(namesIn(folders)).toEqual(["orvane-mark.svg"]);
 
   await open("Catalogue", "Spring 2027");
-  const [, banner] = browser.shownNodes;
+  const [, banner] = folderBrowser.shownNodes;
   expect(banner?.thumbnailUrl).toMatch(
     /^\.\/UploadedImages\/Catalogue\/Spring%202027\/.*%231.svg$/,
   );
-  expect(browser.selected).toEqual(["Logos", "orvane-mark.svg"]);
+  expect(folderBrowser.selected).toEqual(["Logos", "orvane-mark.svg"]);
 });
 
 test("if a folder fails to load after the dialog was closed, the page gets no error", async () => {
   const fireEvent = vi.fn();
   vi.stubGlobal("GlobalEvents", { fireEvent });
-  const { exchange, browser } = new ImageFolders(undefined);
+  const { exchange, folderBrowser } = new ImageFolders(undefined);
   const close = exchange.open();
   await vi.waitFor(() => expect(exchange.isReady).toBe(true));
   let breakLine = () => {};
@@ -308,7 +308,7 @@ test("if a folder fails to load after the dialog was closed, the page gets no er
     breakLine = () => reject(new TypeError());
   });
   vi.stubGlobal("fetch", () => answer);
-  browser.openFolder(["Catalogue"]);
+  folderBrowser.openFolder(["Catalogue"]);
   await vi.waitFor(() => expect(exchange.isLoading).toBe(true));
   close();
   breakLine();

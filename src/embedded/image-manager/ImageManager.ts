@@ -1,7 +1,7 @@
 import { FolderBrowser } from "../controls/folders/FolderBrowser.ts";
 import { findNode, type ItemPath } from "../controls/folders/tree.ts";
-import { askForImageName } from "../host/dialogs.ts";
-import { Exchange } from "../window/Exchange.ts";
+import { askForNewImageName } from "../host/dialogs.ts";
+import { DialogExchange } from "../window/DialogExchange.ts";
 import type { ImageNode } from "./imageNodes.ts";
 import type { RenameAnswer } from "./rename/ImageRename.ts";
 import { type ConflictingUpload, ServerImageLibrary } from "./ServerImageLibrary.ts";
@@ -9,22 +9,22 @@ import { type ConflictingUpload, ServerImageLibrary } from "./ServerImageLibrary
 /** The state of an image dialog in which the user can also add and delete images. */
 export class ImageManager {
   readonly library: ServerImageLibrary;
-  readonly exchange = new Exchange((signal) => this.library.loadImages(signal));
-  readonly browser: FolderBrowser<ImageNode>;
+  readonly exchange = new DialogExchange((signal) => this.library.loadImages(signal));
+  readonly folderBrowser: FolderBrowser<ImageNode>;
   readonly #closing = new AbortController();
 
   constructor(selected: ItemPath | undefined, library = new ServerImageLibrary()) {
     this.library = library;
-    this.browser = new FolderBrowser(() => this.library.imageTree, { selected });
+    this.folderBrowser = new FolderBrowser(() => this.library.imageTree, { selected });
   }
 
   /** Uploads an image to the open folder. */
   readonly uploadToOpenFolder = async (file: File): Promise<void> => {
-    const folder = this.browser.path;
+    const folder = this.folderBrowser.path;
     let conflictingUpload: ConflictingUpload | undefined;
     await this.#saveChange(async () => {
       const upload = await this.library.uploadImage(file, folder, this.#closing.signal);
-      if ("path" in upload) this.browser.selectAndScrollTo(upload.path);
+      if ("path" in upload) this.folderBrowser.selectAndScrollTo(upload.path);
       else conflictingUpload = upload.conflictingUpload;
     });
     if (conflictingUpload) await this.#askForNewName(conflictingUpload);
@@ -32,7 +32,9 @@ export class ImageManager {
 
   readonly deleteNodes = async (paths: readonly ItemPath[]): Promise<void> => {
     await this.#saveChange(() => this.library.deleteNodes(paths));
-    this.browser.deselectRemoved(paths.filter((path) => !findNode(this.library.imageTree, path)));
+    this.folderBrowser.deselectRemoved(
+      paths.filter((path) => !findNode(this.library.imageTree, path)),
+    );
   };
 
   readonly abortRequests = (): void => {
@@ -57,10 +59,10 @@ export class ImageManager {
 
   /** Leaves the open folder if another user has deleted it, or a folder that contains it. */
   #leaveDeletedFolder(): void {
-    const { path } = this.browser;
+    const { path } = this.folderBrowser;
     const folders = path.map((_, depth) => path.slice(0, depth + 1));
     const deletedFolder = folders.find((folder) => !findNode(this.library.imageTree, folder));
-    if (deletedFolder) this.browser.deselectRemoved([deletedFolder]);
+    if (deletedFolder) this.folderBrowser.deselectRemoved([deletedFolder]);
   }
 
   /**
@@ -68,14 +70,14 @@ export class ImageManager {
    * is loading.
    */
   async #askForNewName(upload: ConflictingUpload): Promise<void> {
-    const answer: RenameAnswer | undefined = await askForImageName(upload);
+    const answer: RenameAnswer | undefined = await askForNewImageName(upload);
     if (answer?.success !== true && upload.id !== undefined) {
       // Ignore a failure, because the user can't do anything about it.
       this.library.deleteCancelledUpload(upload.id).catch(() => undefined);
     }
     if (answer?.isCancelled) return;
     await this.exchange.saveWhenReady(async () =>
-      this.browser.selectAndScrollTo(this.library.addNodeFromAnswer(answer)),
+      this.folderBrowser.selectAndScrollTo(this.library.addNodeFromAnswer(answer)),
     );
   }
 }

@@ -16,7 +16,7 @@ import { useUnmount } from "../window/useUnmount.ts";
 import { ImageFolders } from "./ImageFolders.ts";
 import { useImageLibrary } from "./ImageLibrary.tsx";
 import { ImageManager } from "./ImageManager.ts";
-import { describeImageSize } from "./imageNodes.ts";
+import { formatImageSize } from "./imageNodes.ts";
 import { type OnSave, parseImagePath, saveSelectedImage } from "./selectedImage.ts";
 import "./image-manager.css";
 
@@ -41,7 +41,7 @@ export const ImageManagerDialog = observer(function ImageManagerDialog(props: Pr
     const selected = parseImagePath(originalSelectedImage);
     return isLarge ? new ImageFolders(selected) : new ImageManager(selected, library);
   });
-  const { browser, exchange } = images;
+  const { folderBrowser, exchange } = images;
   return (
     <EditDialog
       exchange={exchange}
@@ -50,9 +50,9 @@ export const ImageManagerDialog = observer(function ImageManagerDialog(props: Pr
       title={texts.IMAGE_MANAGER}
       saveClassName="save-btn"
       cancelClassName="cancel-btn"
-      canSave={!browser.isMultiSelecting}
+      canSave={!folderBrowser.isMultiSelecting}
       draft={undefined}
-      onSave={() => exchange.save(() => saveSelectedImage(browser.selected, onSave))}
+      onSave={() => exchange.save(() => saveSelectedImage(folderBrowser.selected, onSave))}
       onClose={() => hostContainer.onCalloutCancel()}
     >
       {images instanceof ImageManager ? (
@@ -69,7 +69,7 @@ function ReadOnlyLibrary({ images }: { images: ImageFolders }) {
   return (
     <div className="image-manager-browser">
       <FolderBrowserView
-        browser={images.browser}
+        browser={images.folderBrowser}
         canSearch={false}
         renderImage={drawThumbnail}
         onOpen={confirm}
@@ -78,8 +78,8 @@ function ReadOnlyLibrary({ images }: { images: ImageFolders }) {
   );
 }
 
-const EditableLibrary = observer(function Library({ images }: { images: ImageManager }) {
-  const { browser, uploadToOpenFolder, deleteNodes, abortRequests } = images;
+const EditableLibrary = observer(function EditableLibrary({ images }: { images: ImageManager }) {
+  const { folderBrowser, uploadToOpenFolder, deleteNodes, abortRequests } = images;
   useUnmount(abortRequests);
   const texts = useEmbeddedTexts();
   const { ask, confirm } = useDialog();
@@ -91,9 +91,9 @@ const EditableLibrary = observer(function Library({ images }: { images: ImageMan
   };
   return (
     <FolderBrowserView
-      browser={browser}
+      browser={folderBrowser}
       renderImage={drawThumbnail}
-      getDescription={describeImageSize}
+      getDescription={formatImageSize}
       onOpen={confirm}
       onDeleteNodes={askToDelete}
       addButton={

@@ -69,7 +69,7 @@ export function imageAddressOf(file: string, version?: string): string {
 const KB_IN_MB = 1000;
 
 /** For example, "1200 x 900, 214 kB". Unknown values are left out. */
-export function describeImageSize({ size, width, height }: Omit<ImageNode, keyof TreeNode<never>>) {
+export function formatImageSize({ size, width, height }: Omit<ImageNode, keyof TreeNode<never>>) {
   const pixels = width && height && `${width} x ${height}`;
   return [pixels, size !== undefined && formatBytes(size)].filter(Boolean).join(", ");
 }

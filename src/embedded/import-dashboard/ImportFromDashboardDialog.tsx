@@ -36,7 +36,7 @@ export const ImportFromDashboardDialog = observer(function ImportFromDashboardDi
       {state.errorText ? (
         <div className="error-container" role="alert">
           {state.errorText}
-          <Button ui="white" text={texts.TRY_AGAIN} handler={state.reloadDetails} />
+          <Button ui="white" text={texts.TRY_AGAIN} handler={state.reloadDashboardContent} />
         </div>
       ) : (
         <div

@@ -20,7 +20,7 @@ const findId = async (name: string): Promise<string> => {
 
 async function turnTo(name: string) {
   const state = new ImportState(await findId(name));
-  await state.reloadDetails();
+  await state.reloadDashboardContent();
   page.server.forgetRequests();
   return state;
 }
@@ -139,7 +139,7 @@ test("settings are sent with the server's own keys, which may be numbers", async
     status: 200,
     body: { groupedSettings, widgets: null },
   });
-  await state.reloadDetails();
+  await state.reloadDashboardContent();
   page.server.forgetRequests();
   state.setAllSelected(true);
   await state.importSelected();
@@ -188,7 +188,7 @@ test.each([500, 200])(
 test("if the import starts before the lists have loaded, the user must first select something", async () => {
   vi.stubGlobal("RESOURCES", { CHOOSE_WHAT_TO_IMPORT: "Choose." });
   const state = new ImportState(await findId("Peak Season"));
-  void state.reloadDetails();
+  void state.reloadDashboardContent();
   await state.importSelected();
   expect(state.widgets).not.toEqual([]);
   expect(fired.mock.calls).toEqual([["error", { msg: "Choose." }], ["importdashboardfinished"]]);
@@ -254,7 +254,7 @@ test("each group of settings has its own checkbox, and empty groups are hidden",
   const widgets = [{ id: 1, title: 2026 }];
   vi.stubGlobal("fetch", async () => Response.json({ widgets, groupedSettings }));
   const state = new ImportState("7");
-  await state.reloadDetails();
+  await state.reloadDashboardContent();
   expect(state.widgets.map(({ title }) => title)).toEqual(["2026"]);
   expect(state.groupedSettings.map(({ group }) => group)).toEqual([undefined, "7"]);
   const checked = () =>

@@ -10,7 +10,7 @@ import {
   readTextOrNumber,
 } from "../../shared/core/readers.ts";
 import { firePageEvent } from "../host/events.ts";
-import { describeFailureOrRedirect, reportFailure } from "../host/failures.ts";
+import { getMessageOrRedirect, reportFailure } from "../host/failures.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import { answerIfDashboardOpen, getSid } from "../host/page.ts";
 import {
@@ -20,7 +20,7 @@ import {
   request,
 } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
-import { Exchange } from "../window/Exchange.ts";
+import { DialogExchange } from "../window/DialogExchange.ts";
 
 /** Something that the user can import. All other fields from the server are sent back unchanged. */
 export interface Selectable {
@@ -104,7 +104,7 @@ export class ImportState {
   filterItems: readonly Selectable[] = [];
   isImporting = false;
   readonly #handledPromises = new WeakSet<Promise<unknown>>();
-  readonly #exchange = new Exchange((signal) => this.#loadDetails(signal));
+  readonly #exchange = new DialogExchange((signal) => this.#loadDashboardContent(signal));
 
   constructor(dashboardId: WidgetId) {
     this.dashboardId = dashboardId;
@@ -123,21 +123,21 @@ export class ImportState {
   /** Switches to another dashboard to import from. The previous selection is dropped. */
   async changeSourceDashboard(dashboardId: WidgetId): Promise<void> {
     this.dashboardId = dashboardId;
-    await this.reloadDetails();
+    await this.reloadDashboardContent();
   }
 
-  reloadDetails(): Promise<unknown> {
+  reloadDashboardContent(): Promise<unknown> {
     return this.#exchange.reload();
   }
 
-  async #loadDetails(signal: AbortSignal): Promise<void> {
-    this.#setDetails({});
+  async #loadDashboardContent(signal: AbortSignal): Promise<void> {
+    this.#setDashboardContent({});
     const address = buildServerAddress("api", "importfromdashboard", "details", this.dashboardId);
     const details = await request(address, { signal }).catch((failure) => {
       throw explainMissingDashboard(failure);
     });
     signal.throwIfAborted();
-    this.#setDetails(toObject(details));
+    this.#setDashboardContent(toObject(details));
   }
 
   /**
@@ -161,7 +161,7 @@ export class ImportState {
     // One click must not start several imports. Some pages pass a new promise in each render, or the same one
     // to two instances of this class.
     if (this.#exchange.isClosed || this.isImporting) return;
-    if (this.isLoading || this.errorText) return this.#reportNotReady();
+    if (this.isLoading || this.errorText) return this.#reportNothingSelected();
     const { widgets, groupedSettings, filterItems } = this;
     const selection = {
       widgetIdsToImport: widgets.filter(isSelected).map(({ id }) => id),
@@ -190,7 +190,7 @@ export class ImportState {
       const failure = explainLostAnswer(error);
       if (this.#exchange.isClosed) return reportFailure(failure);
       firePageEvent("error", {
-        msg: describeFailureOrRedirect(explainMissingDashboard(failure)) ?? "",
+        msg: getMessageOrRedirect(explainMissingDashboard(failure)) ?? "",
       });
       reportImportFinished();
     } finally {
@@ -207,7 +207,7 @@ export class ImportState {
    * Tells the user to select something first. This waits until the lists have loaded, because nothing can be
    * selected before.
    */
-  async #reportNotReady(): Promise<void> {
+  async #reportNothingSelected(): Promise<void> {
     while (this.isLoading) await this.#exchange.load();
     if (this.#exchange.isClosed) return;
     firePageEvent("error", { msg: this.errorText ?? getResourceText("CHOOSE_WHAT_TO_IMPORT") });
@@ -239,11 +239,11 @@ export class ImportState {
     this.#changeSettings(group, (settings) => settings.map(withSelected(isOn)));
   }
 
-  setAllSelected(isOn: boolean): void {
-    this.widgets = this.widgets.map(withSelected(isOn));
-    this.filterItems = this.filterItems.map(withSelected(isOn));
+  setAllSelected(areSelected: boolean): void {
+    this.widgets = this.widgets.map(withSelected(areSelected));
+    this.filterItems = this.filterItems.map(withSelected(areSelected));
     for (const group of this.groupedSettings) {
-      this.#changeSettings(group, (settings) => settings.map(withSelected(isOn)));
+      this.#changeSettings(group, (settings) => settings.map(withSelected(areSelected)));
     }
   }
 
@@ -275,7 +275,11 @@ export class ImportState {
     );
   }
 
-  #setDetails({ widgets, groupedSettings, filterItems }: Readonly<Record<string, unknown>>): void {
+  #setDashboardContent({
+    widgets,
+    groupedSettings,
+    filterItems,
+  }: Readonly<Record<string, unknown>>): void {
     this.widgets = readWidgets(widgets) ?? [];
     const groups = readGroups(groupedSettings) ?? [];
     this.groupedSettings = groups.filter(({ settings = [] }) => settings.length > 0);

@@ -36,9 +36,9 @@ test.each<[MergeType, string]>([
 ])('the merge type "%s" creates a collection with the matching members', async (type, expected) => {
   const { state, sent } = await open("Capital Cities", "Ports", "Reporting to the Board");
   await state.exchange.load();
-  state.chooseMergeType(type);
+  state.selectMergeType(type);
   const [capitals] = state.entries;
-  if (capitals) state.toggleChecked(capitals);
+  if (capitals) state.toggleCollection(capitals);
   expect(await state.merge()).toBe(true);
   expect(namesOf(state.mergedCollection)).toEqual(expected.split(" "));
   const isChecked = type === "sharedChecked" ? [true, false, false] : Array(3).fill(undefined);
@@ -48,7 +48,7 @@ test.each<[MergeType, string]>([
 test("a merged collection can be saved, but not twice with the same name", async () => {
   const { state, list } = await open("Capital Cities", "Reporting to the Board");
   await state.exchange.load();
-  state.chooseMergeType("shared");
+  state.selectMergeType("shared");
   await state.merge();
   const { members: selections, isExclude } = state.mergedCollection ?? {};
   const body = { collectionName: "Both", keyDimension: { keyId: 1 }, selections, isExclude };
@@ -67,9 +67,9 @@ test("merging collections that exclude members creates another one that excludes
   const { state } = await open("Not Rebuilt", "Open All Year");
   const loading = state.exchange.load();
   // This has no effect while the dialog is loading.
-  state.toggleExclude();
+  state.toggleExcludesMembers();
   await loading;
-  expect(state.isExclude).toBe(true);
+  expect(state.excludesMembers).toBe(true);
   await state.merge();
   expect(state.mergedCollection).toMatchObject({ isExclude: true });
 });
@@ -78,16 +78,16 @@ test("the user's choice to exclude members stays when the server's proposal arri
   const { server, state } = await open("Not Rebuilt", "Open All Year");
   server.fail(PATH, { status: 0 });
   await state.exchange.load();
-  state.toggleExclude();
-  state.toggleExclude();
+  state.toggleExcludesMembers();
+  state.toggleExcludesMembers();
   await state.exchange.load();
-  expect(state).toMatchObject({ isExclude: false, exchange: { isReady: true } });
+  expect(state).toMatchObject({ excludesMembers: false, exchange: { isReady: true } });
 });
 
 test("after a refusal or a failure, the choices stay, and the page also shows the failure", async () => {
   const { server, state, fireEvent } = await open("Capital Cities", "Ports");
   await state.exchange.load();
-  state.chooseMergeType("shared");
+  state.selectMergeType("shared");
   expect(await state.merge()).toBe(false);
   expect(state.exchange.message).toBe("No Store would be left.");
   server.fail(PATH, { status: 500 });
@@ -96,7 +96,7 @@ test("after a refusal or a failure, the choices stay, and the page also shows th
   server.fail(PATH, { status: 200, body: "" });
   expect(await state.merge()).toBe(false);
   expect([state.mergeType, state.mergedCollection]).toEqual(["shared", undefined]);
-  state.chooseMergeType("all");
+  state.selectMergeType("all");
   expect(await state.merge()).toBe(true);
 });
 
@@ -128,10 +128,10 @@ test("the user can't change anything while the server is merging", async () => {
   const { state } = await open("Capital Cities", "Reporting to the Board");
   await state.exchange.load();
   const saving = state.merge();
-  state.chooseMergeType("shared");
-  state.toggleExclude();
+  state.selectMergeType("shared");
+  state.toggleExcludesMembers();
   await saving;
-  expect(state).toMatchObject({ mergeType: "all", isExclude: false });
+  expect(state).toMatchObject({ mergeType: "all", excludesMembers: false });
   expect(namesOf(state.mergedCollection)).toHaveLength(7);
 });
 

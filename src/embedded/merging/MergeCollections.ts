@@ -10,7 +10,7 @@ import {
   throwRefusal,
 } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
-import { Exchange } from "../window/Exchange.ts";
+import { DialogExchange } from "../window/DialogExchange.ts";
 
 export type MergeType = "all" | "shared" | "different" | "sharedChecked";
 
@@ -34,7 +34,7 @@ interface MergedEntry extends JsonObject {
  */
 export class MergeCollections {
   readonly #target: MergeTarget;
-  readonly exchange = new Exchange(() => this.#validateCollections());
+  readonly exchange = new DialogExchange(() => this.#validateCollections());
   mergeType: MergeType = "all";
   entries: readonly MergedEntry[];
   isExcludeProposed = false;
@@ -54,7 +54,7 @@ export class MergeCollections {
   }
 
   /** Whether the new collection lists the members to exclude, not those to include. */
-  get isExclude(): boolean {
+  get excludesMembers(): boolean {
     return this.chosenExclude ?? this.isExcludeProposed;
   }
 
@@ -63,11 +63,11 @@ export class MergeCollections {
     return this.mergeType === "sharedChecked";
   }
 
-  chooseMergeType(mergeType: MergeType): void {
+  selectMergeType(mergeType: MergeType): void {
     this.#changeUnlessLoading({ mergeType });
   }
 
-  toggleChecked({ index }: MergedEntry): void {
+  toggleCollection({ index }: MergedEntry): void {
     this.#changeUnlessLoading({
       entries: this.entries.map((entry) =>
         entry.index === index ? { ...entry, checked: !entry.checked } : entry,
@@ -75,17 +75,20 @@ export class MergeCollections {
     });
   }
 
-  toggleExclude(): void {
-    this.#changeUnlessLoading({ chosenExclude: !this.isExclude });
+  toggleExcludesMembers(): void {
+    this.#changeUnlessLoading({ chosenExclude: !this.excludesMembers });
   }
 
   merge(): Promise<boolean> {
-    const { mergeType, isExclude, entries, canCheckCollections } = this;
+    const { mergeType, excludesMembers, entries, canCheckCollections } = this;
     const collections = canCheckCollections
       ? entries.map((entry) => ({ ...entry, isChecked: entry.checked }))
       : entries;
     return this.exchange.save(async () => {
-      const merged = await this.#sendRequest([], collections, { mergeType, isExclude });
+      const merged = await this.#sendRequest([], collections, {
+        mergeType,
+        isExclude: excludesMembers,
+      });
       // An empty answer contains no collection that the page could save.
       const isEmpty = merged && Object.keys(merged).length === 0;
       if (isEmpty) throwRefusal(getResourceText("UNEXPECTED_UNKNOWN_ERROR"));
@@ -133,7 +136,7 @@ export class MergeCollections {
       );
     } catch (error) {
       const failure: RequestFailure = Object(error);
-      // After the dialog has been closed, `Exchange` reports the failure.
+      // After the dialog has been closed, `DialogExchange` reports the failure.
       if (!failure.isRefusal && !this.exchange.isClosed) reportFailure(failure);
       throw error;
     }

@@ -56,7 +56,7 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
       saveText={texts.IDS_BTN_SAVE_S}
       saveClassName="save-btn"
       cancelClassName="cancel-btn"
-      draft={[state.mergeType, state.entries, state.isExclude]}
+      draft={[state.mergeType, state.entries, state.excludesMembers]}
       onSave={state.merge}
       onDone={closeAndPassToPage}
       onClose={close}
@@ -67,7 +67,7 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
         options={types}
         optionsSetter={(options) => {
           const chosen = options.find(({ selected }) => selected);
-          if (chosen) state.chooseMergeType(chosen.value);
+          if (chosen) state.selectMergeType(chosen.value);
         }}
       />
       <p className="merge-method-description" aria-live="polite">
@@ -83,15 +83,15 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
             label={collectionNameOf(entry)}
             checked={entry.checked}
             disabled={!state.canCheckCollections}
-            onChange={() => state.toggleChecked(entry)}
+            onChange={() => state.toggleCollection(entry)}
           />
         )}
       />
       <Checkbox
         className="collections-to-merge-list-exclude"
         label={texts.EXCLUDE_MEMBERS}
-        checked={state.isExclude}
-        onChange={state.toggleExclude}
+        checked={state.excludesMembers}
+        onChange={state.toggleExcludesMembers}
       />
     </EditDialog>
   );

@@ -1,7 +1,7 @@
 import { toObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { Option } from "../controls/choices/Select.tsx";
-import { describeFailureOrRedirect } from "../host/failures.ts";
+import { getMessageOrRedirect } from "../host/failures.ts";
 import { request } from "../host/request.ts";
 import { actionKinds } from "./actionKinds.ts";
 import { type DispatchedAction, type QuickAction, readQuickActions } from "./QuickAction.ts";
@@ -34,11 +34,11 @@ export class ActionList {
 
   /** Loads the list only once. After a failure, it is loaded again when the picker opens the next time. */
   load(): Promise<void> {
-    this.#loading ??= this.#load();
+    this.#loading ??= this.#fetchActions();
     return this.#loading;
   }
 
-  async #load(): Promise<void> {
+  async #fetchActions(): Promise<void> {
     this.isLoading = true;
     this.message = undefined;
     try {
@@ -46,7 +46,7 @@ export class ActionList {
       const isKnown = ({ key }: QuickAction) => Object.hasOwn(actionKinds, key);
       this.availableQuickActions = (readQuickActions(quickActions) ?? []).filter(isKnown);
     } catch (failure) {
-      this.message = describeFailureOrRedirect(failure);
+      this.message = getMessageOrRedirect(failure);
     }
     this.isLoading = false;
     if (this.availableQuickActions.length === 0) this.#loading = undefined;

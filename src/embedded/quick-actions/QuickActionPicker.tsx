@@ -41,7 +41,7 @@ export const QuickActionPicker = observer(function QuickActionPicker(props: Prop
   useEffect(() => {
     hostApi.setMainPanelMasked?.(!dialogClosed);
     if (dialogClosed) return undefined;
-    actions.open();
+    actions.resetAndLoadActions();
     // The picker is in the centre of the page, which may be wider than the screen.
     box.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
     return () => {
@@ -207,7 +207,7 @@ const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProp
         return;
       }
       if (event.key === "Escape") onClose();
-      if (event.key === "Enter") void actions.submit();
+      if (event.key === "Enter") void actions.submitSelection();
     },
   };
   const selectValue = (option: (typeof options)[number]) => void actions.selectOptions([option]);
@@ -231,7 +231,7 @@ const ValueSelect = observer(function ValueSelect({ actions, onClose }: PartProp
                 type="button"
                 tabIndex={-1}
                 onMouseDown={(event) => event.preventDefault()}
-                onClick={actions.submit}
+                onClick={actions.submitSelection}
               >
                 {texts.IDS_BTN_APPLY_A} ({selectedOptions.length})
               </button>{" "}

@@ -63,7 +63,7 @@ async function openPicker() {
       profileMap,
     }),
   });
-  actions.open();
+  actions.resetAndLoadActions();
   await actions.actionList.load();
   server.forgetRequests();
   return {
@@ -110,7 +110,7 @@ test("several values are sent in one request, and the widget shows them", async 
   await picker.choose("Add Measures");
   await picker.pick("Visitors", "Returns");
   expect(posts()).toEqual(["measures/list"]);
-  await Promise.all([actions.submit(), actions.submit()]);
+  await Promise.all([actions.submitSelection(), actions.submitSelection()]);
   expect(posts()).toEqual(["measures/list", "measures"]);
   expect(onEnd).toHaveBeenCalledOnce();
   expect(namesOf(widgets.get(widgetId))).toMatch(/Visitors.*Returns/s);
@@ -143,7 +143,7 @@ test("after creating a filter, the user selects its members", async () => {
   expect(actions.selectedAction?.key).toBe("SET_FILTER_MEMBERS");
   const [first, second] = actions.options.map(({ label }) => label);
   await picker.pick(first ?? "", second ?? "");
-  await actions.submit();
+  await actions.submitSelection();
   expect(filterBy("Segment")?.members).toMatchObject([{ name: first }, { name: second }]);
   expect(onEnd).toHaveBeenCalledOnce();
   // If the user gives up before choosing other members, the filter keeps these.
@@ -177,7 +177,7 @@ test("a gauge with a new measure gets its name, and loses the scale of the previ
   hostApi.selectWidget(3);
   await picker.choose("Add Measures");
   await picker.pick("Average price");
-  await picker.actions.submit();
+  await picker.actions.submitSelection();
   // The server must send an empty object. If the field were missing, the page would keep the previous scale.
   expect(widgets.get("3")).toMatchObject({ title: "Average price" });
   expect(widgets.get("3")?.coloredRanges).toEqual({});
@@ -233,9 +233,9 @@ test.each<[string, (widget: Widget) => Listed]>([
     hostApi.selectWidget.mockImplementation((_, done) => done?.());
     await picker.choose("Build Comparison");
     await picker.pick("Plan");
-    await actions.submit();
+    await actions.submitSelection();
     await picker.pick("Region");
-    await actions.submit();
+    await actions.submitSelection();
     expect(widgets.has(widgetId)).toBe(false);
     const [made] = [...widgets.values()];
     expect(namesOf(made)).toMatch(/Plan.*Region/s);
@@ -351,7 +351,7 @@ test.each([
     actions.setTypedText(text);
     actions.confirmTypedText();
   }
-  await actions.submit();
+  await actions.submitSelection();
   await loading;
   expect(picker.posts()).toEqual(posts);
   expect(actions.selectedOptions.map(({ label }) => label)).toEqual(left);
@@ -372,7 +372,7 @@ test("values change the widget for which they were listed, even if the page sele
   await picker.choose("Add Measures");
   hostApi.selectWidget(3);
   await picker.pick("Visitors");
-  await actions.submit();
+  await actions.submitSelection();
   expect([...widgets.keys()]).toEqual([widgetId]);
 });
 
@@ -410,7 +410,7 @@ test("if the list of actions failed to load, it is loaded again when the picker 
   server.fail("api/quickactions/list");
   await actions.actionList.load();
   expect(actions.actionList.message).toBe("Unexpected");
-  actions.open();
+  actions.resetAndLoadActions();
   await actions.actionList.load();
   const groups = actions.actionList
     .listSelectableGroups(actions.isWidgetSelected)

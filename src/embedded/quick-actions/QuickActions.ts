@@ -1,7 +1,7 @@
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { findOptions, flattenOptions } from "../controls/choices/findOptions.ts";
 import type { Option } from "../controls/choices/Select.tsx";
-import { describeFailureOrRedirect, reportFailure } from "../host/failures.ts";
+import { getMessageOrRedirect, reportFailure } from "../host/failures.ts";
 import { type HostApi, isSameId, type WidgetId } from "../host/HostApi.ts";
 import { makeDashboardOpenCheck } from "../host/page.ts";
 import { ActionList } from "./ActionList.ts";
@@ -107,7 +107,7 @@ export class QuickActions {
   }
 
   /** Call when the picker opens. */
-  open(): void {
+  resetAndLoadActions(): void {
     this.cancelAction();
     void this.actionList.load();
   }
@@ -132,11 +132,11 @@ export class QuickActions {
     const action = this.actionList.findAction(dispatchedAction);
     // By now, the page may have dispatched another action.
     if (!action || dispatched !== this.#dispatched) return;
-    const widgetId = this.#findRememberedWidget(dispatchedAction);
+    const widgetId = this.#findWidgetByProfile(dispatchedAction);
     await this.#startStep({ action, dispatchedAction, widgetId, pending: [], followed: [] });
   }
 
-  #findRememberedWidget({ profile = "" }: DispatchedAction): WidgetId | undefined {
+  #findWidgetByProfile({ profile = "" }: DispatchedAction): WidgetId | undefined {
     const { profileMap, availableWidgets } = this.#settings.getPage();
     const widgetId = Object.hasOwn(profileMap, profile) ? profileMap[profile] : undefined;
     // The widget may have been removed since. Some pages don't list their widgets, or only their titles.
@@ -151,7 +151,7 @@ export class QuickActions {
     const isAdded = options.length > this.selectedOptions.length;
     this.selectedOptions = options;
     if (options.length === 0 || (this.selectedAction?.isMultiSelect && isAdded)) return;
-    await this.submit();
+    await this.submitSelection();
   }
 
   setTypedText(text: string): void {
@@ -168,14 +168,14 @@ export class QuickActions {
     this.typedText = "";
   }
 
-  async submit(): Promise<void> {
+  async submitSelection(): Promise<void> {
     const { step } = this;
     if (this.isLoading) this.#isConfirmed = true;
     if (!step || this.isLoading || this.isSubmitting) return;
     const kind = actionKinds[step.action.key];
     // Nothing is selected, so the following actions can't run either.
-    if (kind && "fetch" in kind && this.selectedOptions.length === 0) return this.#finish();
-    await this.#submitStep(
+    if (kind && "fetch" in kind && this.selectedOptions.length === 0) return this.#endSeries();
+    await this.#runStep(
       step,
       this.selectedOptions.map(({ entry }) => entry),
     );
@@ -196,7 +196,7 @@ export class QuickActions {
     this.#setStep(step);
     const kind = actionKinds[action.key];
     if (kind && "fetch" in kind) return this.#loadOptions(step, kind);
-    if (!action.isParameterized) await this.#submitStep(step, []);
+    if (!action.isParameterized) await this.#runStep(step, []);
   }
 
   /**
@@ -207,7 +207,7 @@ export class QuickActions {
     this.isLoading = true;
     const { entries, message } = await fetch(this.#createTask(step)).then(
       (found) => ({ entries: found, message: undefined }),
-      (failure) => ({ entries: [], message: describeFailureOrRedirect(failure) }),
+      (failure) => ({ entries: [], message: getMessageOrRedirect(failure) }),
     );
     if (this.step !== step) return;
     this.isLoading = false;
@@ -219,13 +219,13 @@ export class QuickActions {
     }));
     const presets = step.dispatchedAction && findPresets?.(entries, step.dispatchedAction);
     const presetValues = presets?.filter((entry) => entry !== undefined) ?? [];
-    if (presetValues.length > 0) return this.#submitStep(step, presetValues);
+    if (presetValues.length > 0) return this.#runStep(step, presetValues);
     if (step.action.isParameterized) return this.#selectTypedAhead();
     // For this action, the picker shows neither a list nor a message. Therefore, the page must show the
     // message.
     if (!message) return this.#startNextStep(step);
     reportFailure({ message });
-    this.#finish();
+    this.#endSeries();
   }
 
   /**
@@ -239,29 +239,30 @@ export class QuickActions {
     this.selectedOptions = this.selectedAction?.isMultiSelect
       ? [...new Set(found)]
       : found.slice(0, 1);
-    if (isAll && (this.#isConfirmed || !this.selectedAction?.isMultiSelect)) await this.submit();
+    if (isAll && (this.#isConfirmed || !this.selectedAction?.isMultiSelect))
+      await this.submitSelection();
   }
 
   #findMatchingOptions(text: string): readonly ValueOption[] {
     return flattenOptions(findOptions(this.options, text));
   }
 
-  async #submitStep(step: Step, values: readonly ActionValue[]): Promise<void> {
+  async #runStep(step: Step, values: readonly ActionValue[]): Promise<void> {
     // Values that were selected for one dashboard must not change another one.
-    if (!step.isOpen()) return this.#finish();
+    if (!step.isOpen()) return this.#endSeries();
     this.isSubmitting = true;
     try {
-      const next = await this.#runStep(step, values);
-      if (this.step === step) await this.#startNextStep(next);
+      const nextStep = await this.#runAction(step, values);
+      if (this.step === step) await this.#startNextStep(nextStep);
     } catch (failure) {
       reportFailure(failure);
       // The following actions could change something else than the user wants.
-      if (this.step === step) this.#finish();
+      if (this.step === step) this.#endSeries();
     }
   }
 
   /** Runs an action. Returns the step with everything that the following actions need. */
-  async #runStep(step: Step, values: readonly ActionValue[]): Promise<Step> {
+  async #runAction(step: Step, values: readonly ActionValue[]): Promise<Step> {
     const { action, dispatchedAction } = step;
     const { hostApi } = this.#settings;
     const kind = actionKinds[action.key];
@@ -284,7 +285,7 @@ export class QuickActions {
 
   async #startNextStep(step: Step): Promise<void> {
     const [action, ...pending] = step.pending;
-    if (!action) return this.#finish();
+    if (!action) return this.#endSeries();
     await this.#startStep({ ...step, action, pending });
   }
 
@@ -296,7 +297,7 @@ export class QuickActions {
     return { action, selectedKeyDimCreated, hostApi, page, isAbandoned: () => this.step !== step };
   }
 
-  #finish(): void {
+  #endSeries(): void {
     this.cancelAction();
     this.#settings.onEnd();
   }

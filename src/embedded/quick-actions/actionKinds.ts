@@ -29,7 +29,7 @@ export const actionKinds: Readonly<Record<string, ChoiceKind | PlainKind>> = {
     label: "name",
     findPresets: (entries, { measures = [] }) =>
       measures.map((name) => entries.find((entry) => entry.name === name)),
-    submit: service.submitMeasures,
+    submit: service.addMeasures,
   },
   CHANGE_ANALYSIS: {
     fetch: service.fetchWidgetTypes,
@@ -48,7 +48,7 @@ export const actionKinds: Readonly<Record<string, ChoiceKind | PlainKind>> = {
           (entry) => entry.keyName === keyName && (entry.dimName ?? undefined) === dimName,
         ),
       ),
-    submit: service.submitGroupBys,
+    submit: service.changeGroupBys,
   },
   CHANGE_CUBE: {
     fetch: service.fetchCubes,
@@ -56,7 +56,7 @@ export const actionKinds: Readonly<Record<string, ChoiceKind | PlainKind>> = {
     findPresets: (entries, { cube }) => [
       cube ? entries.find(({ name }) => name === cube) : undefined,
     ],
-    submit: service.submitCube,
+    submit: service.changeCube,
   },
   OPEN_DASHBOARD: {
     fetch: service.fetchDashboards,

@@ -73,15 +73,15 @@ export async function fetchWidgetTypes({ hostApi, page }: Task): Promise<readonl
   return toObjects(hostApi.getAnalysisSectionWidgetTypes?.(widgetType));
 }
 
-export async function submitMeasures(task: Task, measures: readonly ActionValue[]): Promise<void> {
+export async function addMeasures(task: Task, measures: readonly ActionValue[]): Promise<void> {
   showWidgetResponse(task, await submitValues(task, { ...widgetFieldsOf(task), measures }));
 }
 
-export async function submitCube(task: Task, [cube]: readonly ActionValue[]): Promise<void> {
+export async function changeCube(task: Task, [cube]: readonly ActionValue[]): Promise<void> {
   showWidgetResponse(task, await submitValues(task, { ...widgetFieldsOf(task), cube }));
 }
 
-export async function submitGroupBys(task: Task, groupBys: readonly ActionValue[]): Promise<void> {
+export async function changeGroupBys(task: Task, groupBys: readonly ActionValue[]): Promise<void> {
   showDashboardResponse(task, await submitValues(task, { ...widgetFieldsOf(task), groupBys }));
 }
 

@@ -47,7 +47,7 @@ function filterTitleOf(item: FilterItem): string {
 }
 
 /** Returns the text in the row of a filter. */
-export function describeFilter(item: FilterItem): string {
+export function getFilterRowText(item: FilterItem): string {
   return [filterTitleOf(item), ...(filterKindOf(item)?.listNames(item) ?? [])].join(", ");
 }
 

@@ -3,7 +3,7 @@ import { useEffect, useState } from "react";
 import { Button } from "../controls/Button.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { EditDialog } from "../window/EditDialog.tsx";
-import { describeFilter, FilterRow } from "./FilterRow.tsx";
+import { FilterRow, getFilterRowText } from "./FilterRow.tsx";
 import { RecipientFilters, type RecipientFiltersHost } from "./RecipientFilters.ts";
 import "./recipient-filters.css";
 
@@ -44,7 +44,7 @@ export const FiltersDialogView = observer(function FiltersDialogView(host: Recip
           <FilterRow key={`filter-${index}`} item={item} filters={filters} />
         ))}
       </ul>
-      <Announcement text={filters.lastChangedItems.map(describeFilter).join("; ")} />
+      <Announcement text={filters.lastChangedItems.map(getFilterRowText).join("; ")} />
     </EditDialog>
   );
 });

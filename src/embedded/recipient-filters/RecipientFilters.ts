@@ -10,7 +10,7 @@ import { getMainPanel, isPageInMode } from "../host/page.ts";
 import { buildServerAddress, requestObject } from "../host/request.ts";
 import { getResourceText } from "../text/pageTexts.ts";
 import { removeEmphasisTags } from "../text/removeEmphasisTags.ts";
-import { Exchange } from "../window/Exchange.ts";
+import { DialogExchange } from "../window/DialogExchange.ts";
 
 /** What the host page provides for the dialog. */
 export interface RecipientFiltersHost {
@@ -33,7 +33,7 @@ export interface RecipientFiltersHost {
  */
 export class RecipientFilters {
   host: RecipientFiltersHost;
-  readonly exchange = new Exchange();
+  readonly exchange = new DialogExchange();
   items: readonly FilterItem[];
   /** The filters that the user has just added or changed in a dialog of the page. */
   lastChangedItems: readonly FilterItem[] = [];
@@ -57,11 +57,11 @@ export class RecipientFilters {
 
   /** Keeps the filter, but lets all members pass. */
   clearMembers(item: FilterItem): void {
-    this.#replace(item, { ...item, members: [], memberHostCodes: [], isExclude: false });
+    this.#replaceItem(item, { ...item, members: [], memberHostCodes: [], isExclude: false });
   }
 
   remove(item: FilterItem): void {
-    this.#replace(item);
+    this.#replaceItem(item);
   }
 
   async apply(): Promise<boolean> {
@@ -76,7 +76,9 @@ export class RecipientFilters {
       const unsaved = { ...rules, dateSetupId, criteria: rules.criteriaFormula };
       return this.#openFilterBuilder(unsaved);
     }
-    const stored = await this.exchange.readWhenReady((signal) => fetchDynamicFilter(rules, signal));
+    const stored = await this.exchange.loadMoreWhenReady((signal) =>
+      fetchDynamicFilter(rules, signal),
+    );
     if (stored) this.#openFilterBuilder(stored);
   }
 
@@ -169,17 +171,17 @@ export class RecipientFilters {
   /**
    * Adds a filter, or replaces its previous version. If the user has deselected the filter, it is removed.
    */
-  #updateFilter(changed: FilterItem, edited?: FilterItem): void {
+  #updateFilter(changed: FilterItem, editedItem?: FilterItem): void {
     const previous =
-      this.items.find((item) => item === edited) ??
+      this.items.find((item) => item === editedItem) ??
       this.items.find((item) => isSameFilter(item, changed));
     const replacement = changed.selected === false ? [] : [changed];
-    if (previous) this.#replace(previous, ...replacement);
+    if (previous) this.#replaceItem(previous, ...replacement);
     else this.items = [...this.items, ...replacement];
   }
 
-  #replace(item: FilterItem, ...others: readonly FilterItem[]): void {
-    this.items = this.items.flatMap((each) => (each === item ? others : each));
+  #replaceItem(item: FilterItem, ...replacements: readonly FilterItem[]): void {
+    this.items = this.items.flatMap((each) => (each === item ? replacements : each));
     this.lastChangedItems = [];
   }
 }

@@ -16,7 +16,7 @@ interface CellSettings extends Omit<ChartViewSettings, "height" | "chartData" | 
 export class CellChart {
   readonly #settings: CellSettings;
   readonly #taskQueue: TaskQueue;
-  #view: ChartView | undefined;
+  #pageChart: ChartView | undefined;
   #height = 0;
   /**
    * Whether the page's chart can show new data. When its data changes for the first time, the chart must be
@@ -46,8 +46,8 @@ export class CellChart {
 
   destroy(): void {
     this.#cancelDraw();
-    this.#view?.destroy();
-    this.#view = undefined;
+    this.#pageChart?.destroy();
+    this.#pageChart = undefined;
   }
 
   #draw(): void {
@@ -56,25 +56,25 @@ export class CellChart {
     // The cell is hidden. `scheduleDraw` is called again when it becomes visible.
     if (!config || height <= 0) return;
     const isNew = config !== this.#drawnConfig;
-    const isKept = this.#view && height === this.#height && (!isNew || this.#canDrawNewData);
-    this.#canDrawNewData ||= isNew && this.#view !== undefined;
+    const isKept = this.#pageChart && height === this.#height && (!isNew || this.#canDrawNewData);
+    this.#canDrawNewData ||= isNew && this.#pageChart !== undefined;
     this.#height = height;
     this.#drawnConfig = config;
-    if (!isKept) this.#createView(withHeight(config, height));
-    else if (isNew) this.#view?.drawChart(withHeight(config, height));
-    else this.#view?.updateLayout();
+    if (!isKept) this.#createPageChart(withHeight(config, height));
+    else if (isNew) this.#pageChart?.drawChart(withHeight(config, height));
+    else this.#pageChart?.updateLayout();
   }
 
-  #createView(config: JsonObject): void {
+  #createPageChart(config: JsonObject): void {
     const { type, measureHeight: _, ...settings } = this.#settings;
-    this.#view?.destroy();
-    this.#view = createChartView(type, {
+    this.#pageChart?.destroy();
+    this.#pageChart = createChartView(type, {
       ...settings,
       height: this.#height,
       className: "trellis-chart-body",
       chartData: config,
     });
-    this.#view?.drawChart(config);
+    this.#pageChart?.drawChart(config);
   }
 }
 

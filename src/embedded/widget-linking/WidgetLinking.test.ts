@@ -68,17 +68,17 @@ test("ids match whether they are numbers or texts", () => {
 test("a filtered widget can be linked to possible sources, and tab groups without any are hidden", () => {
   const linking = new WidgetLinking(data, 2);
   expect(look(linking)).toEqual({ mode: LINKING_MODE.filtered, offered: [1, 5], checked: [1] });
-  linking.setChecked(linking.linkableWidgets);
-  expect(linking.isAllChecked).toBe(true);
+  linking.setCheckedWidgets(linking.linkableWidgets);
+  expect(linking.areAllChecked).toBe(true);
   linking.changeMode(LINKING_MODE.source);
   expect(linking.checked).toEqual([]);
 });
 
 test("selecting the current mode again keeps the checked widgets", () => {
   const linking = new WidgetLinking(data, 1);
-  linking.setChecked(linking.linkableWidgets);
+  linking.setCheckedWidgets(linking.linkableWidgets);
   linking.changeMode(LINKING_MODE.source);
-  expect(linking.isAllChecked).toBe(true);
+  expect(linking.areAllChecked).toBe(true);
 });
 
 test.each([

@@ -5,7 +5,7 @@ import { isSameId, type WidgetId } from "../host/HostApi.ts";
 import { answerIfDashboardOpen } from "../host/page.ts";
 import { buildServerAddress, isTemporaryFailure, request } from "../host/request.ts";
 import { applyWidgetResponse } from "../host/widgets.ts";
-import { Exchange } from "../window/Exchange.ts";
+import { DialogExchange } from "../window/DialogExchange.ts";
 
 /** A widget or a tab group. */
 export interface LinkingItem {
@@ -66,7 +66,7 @@ export class WidgetLinking {
    * The links that the page has passed to the dialog. Undefined as soon as the server may have other links.
    */
   #saved: Pick<WidgetLinking, "mode" | "checked"> | undefined;
-  readonly exchange = new Exchange();
+  readonly exchange = new DialogExchange();
   mode: LinkingMode;
   checked: readonly LinkingEntry[];
 
@@ -80,7 +80,7 @@ export class WidgetLinking {
       isSameId(id, widgetId) ? [...ids] : [],
     );
     this.#widgetId = widgetId;
-    const { isSource = false, subscriptions = [] } = this.#ownItem ?? {};
+    const { isSource = false, subscriptions = [] } = this.#itemOfThisWidget ?? {};
     const follows = subscriptions.length > 0 ? LINKING_MODE.filtered : LINKING_MODE.none;
     this.mode = isSource ? LINKING_MODE.source : follows;
     this.checked = [];
@@ -90,7 +90,7 @@ export class WidgetLinking {
   }
 
   get canBeSource(): boolean {
-    return this.#ownItem?.canBeSource ?? false;
+    return this.#itemOfThisWidget?.canBeSource ?? false;
   }
 
   /** The widgets that can be linked in the current mode, each below its tab group. */
@@ -103,13 +103,13 @@ export class WidgetLinking {
         text: title,
         isTab,
         parentId: this.#items.find((item) => isSameId(item.id, parentId))?.id,
-        checked: includesId(this.#linkedIds, widgetId),
+        checked: includesId(this.#linkedWidgetIds, widgetId),
       }));
     // Called twice, because a tab group may have contained only another tab group that was empty.
     return withoutEmptyTabs(withoutEmptyTabs(entries));
   }
 
-  get isAllChecked(): boolean {
+  get areAllChecked(): boolean {
     return this.linkableWidgets.length > 0 && this.checked.length === this.linkableWidgets.length;
   }
 
@@ -120,19 +120,19 @@ export class WidgetLinking {
     this.checked = this.linkableWidgets.filter(({ checked }) => checked);
   }
 
-  setChecked(checked: readonly LinkingEntry[]): void {
-    this.checked = checked;
+  setCheckedWidgets(checkedWidgets: readonly LinkingEntry[]): void {
+    this.checked = checkedWidgets;
   }
 
   /** Returns whether the links were saved. The page then updates all widgets that they have changed. */
   async save(dashboardSid: string): Promise<boolean> {
     // This widget filters others, and is also filtered by them. A request can only contain one of the two,
     // and would remove the other links.
-    if (this.#hasBothRoles && this.#isUnchanged) return true;
+    if (this.#isSourceAndFiltered && this.#areLinksUnchanged) return true;
     const path = ["api", "dashboards", dashboardSid, "widgets", this.#widgetId, "widget-linking"];
     const body = {
       isSource: this.mode === LINKING_MODE.source,
-      widgetIds: [...this.checked.map(({ widgetId }) => widgetId), ...this.#hiddenLinkedIds],
+      widgetIds: [...this.checked.map(({ widgetId }) => widgetId), ...this.#hiddenLinkedWidgetIds],
     };
     return this.exchange.save(async () => {
       const pendingAnswer = request(buildServerAddress(...path), { method: "POST", body }).catch(
@@ -148,15 +148,17 @@ export class WidgetLinking {
     });
   }
 
-  get #ownItem(): LinkingItem | undefined {
+  get #itemOfThisWidget(): LinkingItem | undefined {
     return this.#items.find(({ widgetId }) => isSameId(widgetId, this.#widgetId));
   }
 
-  get #hasBothRoles(): boolean {
-    return this.#ownItem?.isSource === true && this.#ownItem.subscriptions.length > 0;
+  get #isSourceAndFiltered(): boolean {
+    return (
+      this.#itemOfThisWidget?.isSource === true && this.#itemOfThisWidget.subscriptions.length > 0
+    );
   }
 
-  get #isUnchanged(): boolean {
+  get #areLinksUnchanged(): boolean {
     if (!this.#saved) return false;
     const { mode, checked } = this.#saved;
     const ids = new Set(this.checked.map(({ id }) => id));
@@ -166,9 +168,9 @@ export class WidgetLinking {
   }
 
   /** The widgets that are already linked in the current mode. */
-  get #linkedIds(): readonly WidgetId[] {
+  get #linkedWidgetIds(): readonly WidgetId[] {
     if (this.mode === LINKING_MODE.none) return [];
-    if (this.mode === LINKING_MODE.filtered) return this.#ownItem?.subscriptions ?? [];
+    if (this.mode === LINKING_MODE.filtered) return this.#itemOfThisWidget?.subscriptions ?? [];
     return this.#filteredWidgetIds;
   }
 
@@ -176,13 +178,13 @@ export class WidgetLinking {
    * Linked widgets that the dialog doesn't show. Their links are kept, because the user can't have deselected
    * them.
    */
-  get #hiddenLinkedIds(): readonly WidgetId[] {
+  get #hiddenLinkedWidgetIds(): readonly WidgetId[] {
     const seen = this.linkableWidgets.map(({ widgetId }) => widgetId);
-    return this.#linkedIds.filter((widgetId) => !includesId(seen, widgetId));
+    return this.#linkedWidgetIds.filter((widgetId) => !includesId(seen, widgetId));
   }
 
   #canBeLinked({ widgetId, isSource, canBeSource, isTab, subscriptions }: LinkingItem): boolean {
-    if (includesId(this.#linkedIds, widgetId)) return true;
+    if (includesId(this.#linkedWidgetIds, widgetId)) return true;
     if (this.mode === LINKING_MODE.source) return !isSource;
     const isFree = subscriptions.length === 0;
     return this.mode === LINKING_MODE.filtered && isFree && (canBeSource || isTab);

@@ -71,10 +71,10 @@ const LinkedWidgets = observer(function LinkedWidgets({ linking }: { linking: Wi
       <h3>{title}</h3>
       <Checkbox
         label={texts.IDS_SELECTALL}
-        checked={linking.isAllChecked}
+        checked={linking.areAllChecked}
         disabled={entries.length === 0}
         onChange={() =>
-          linking.isAllChecked ? list.current?.deselectAll() : list.current?.selectAll()
+          linking.areAllChecked ? list.current?.deselectAll() : list.current?.selectAll()
         }
       />
       <CheckList
@@ -82,7 +82,7 @@ const LinkedWidgets = observer(function LinkedWidgets({ linking }: { linking: Wi
         className="widget-linking-checklist"
         label={title}
         items={entries}
-        onChange={linking.setChecked}
+        onChange={linking.setCheckedWidgets}
       />
     </>
   );

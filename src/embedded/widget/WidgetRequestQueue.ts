@@ -18,7 +18,7 @@ export interface RequestOptions {
   readonly explain?: ((reason: string) => void) | undefined;
 }
 
-interface Entry extends RequestOptions {
+interface QueuedRequest extends RequestOptions {
   readonly request: HandlerRequest;
   /** Whether the dashboard in which the request was made is still open. */
   readonly isOpen: () => boolean;
@@ -32,7 +32,7 @@ interface Entry extends RequestOptions {
 export class WidgetRequestQueue {
   readonly #address: string;
   readonly #setBusy: (isBusy: boolean) => void;
-  #entries: readonly Entry[] = [];
+  #queue: readonly QueuedRequest[] = [];
   #isBusy = false;
 
   constructor(address: string, setBusy: (isBusy: boolean) => void) {
@@ -47,44 +47,44 @@ export class WidgetRequestQueue {
     request: HandlerRequest,
     options?: RequestOptions,
   ): Promise<JsonObject | undefined> {
-    if (this.#entries.some(({ isOpen }) => !isOpen())) this.#cancelAll();
+    if (this.#queue.some(({ isOpen }) => !isOpen())) this.#cancelAll();
     return new Promise((resolve) => {
-      this.#setEntries([
-        ...this.#entries,
+      this.#setQueue([
+        ...this.#queue,
         { ...options, request, isOpen: makeDashboardOpenCheck(), resolve },
       ]);
-      if (this.#entries.length === 1) void this.#sendNext();
+      if (this.#queue.length === 1) void this.#sendNext();
     });
   }
 
   /** Drops the requests of the previous dashboard, which would delay those of the next one. */
   #cancelAll(): void {
-    const entries = this.#entries;
-    this.#setEntries([]);
+    const entries = this.#queue;
+    this.#setQueue([]);
     for (const { resolve } of entries) resolve(undefined);
   }
 
-  #setEntries(entries: readonly Entry[]): void {
-    this.#entries = entries;
-    const isBusy = entries.some(({ isQuiet }) => !isQuiet);
+  #setQueue(queue: readonly QueuedRequest[]): void {
+    this.#queue = queue;
+    const isBusy = queue.some(({ isQuiet }) => !isQuiet);
     if (isBusy === this.#isBusy) return;
     this.#isBusy = isBusy;
     this.#setBusy(isBusy);
   }
 
   async #sendNext(): Promise<void> {
-    const [head] = this.#entries;
+    const [head] = this.#queue;
     if (!head) return;
     const answer = head.isOpen() ? await send(this.#address, head) : undefined;
-    if (head !== this.#entries[0]) return;
-    this.#setEntries(this.#entries.slice(1));
+    if (head !== this.#queue[0]) return;
+    this.#setQueue(this.#queue.slice(1));
     // Send the next request first, before the caller uses this answer and adds more requests.
     void this.#sendNext();
     head.resolve(head.isOpen() ? answer : undefined);
   }
 }
 
-async function send(address: string, entry: Entry): Promise<JsonObject | undefined> {
+async function send(address: string, entry: QueuedRequest): Promise<JsonObject | undefined> {
   const { request, isOpen } = entry;
   try {
     const response = await fetch(`${address}?_dc=${Date.now()}`, {
@@ -122,7 +122,7 @@ function isDisplaySettingRequest({ action, pathsToUpdateTrackingOn }: HandlerReq
 
 /** Shows the user why a request has failed, unless another dashboard has been opened since. */
 function showRequestFailure(
-  { isOpen, explain }: Entry,
+  { isOpen, explain }: QueuedRequest,
   message = getResourceText("UNEXPECTED_UNKNOWN_ERROR"),
 ): void {
   if (!isOpen()) return;

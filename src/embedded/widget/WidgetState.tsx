@@ -4,7 +4,7 @@ import { useAppState } from "../host/AppState.tsx";
 import type { WidgetId } from "../host/HostApi.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
 import { useRequiredContext } from "../host/useRequiredContext.ts";
-import { getWidgetId, sendWidgetContextChange } from "../host/widgets.ts";
+import { changeMembersOfWidget, getWidgetId } from "../host/widgets.ts";
 import {
   type HandlerRequest,
   type RequestOptions,
@@ -63,15 +63,15 @@ function makeApi(record: WidgetRecord, queue: WidgetRequestQueue): WidgetApi {
     sendToDataHandler: (...given) => queue.addRequestToQueue(...given),
     drillIntoCheckedMembers() {
       const { updatePathByType: _, ...path } = getPathFields(record);
-      sendWidgetContextChange({ ...path, hostCodes: true, ...widgetFields() });
+      changeMembersOfWidget({ ...path, hostCodes: true, ...widgetFields() });
     },
     drillIntoSelectedMember: () =>
-      sendWidgetContextChange({
+      changeMembersOfWidget({
         ...getPathFields(record),
         ...getSelectedMemberFields(record),
         ...widgetFields(),
       }),
-    goUpOneLevel: () => sendWidgetContextChange({ uplevel: true, widgetId: record.get("id") }),
+    goUpOneLevel: () => changeMembersOfWidget({ uplevel: true, widgetId: record.get("id") }),
   };
 }
 

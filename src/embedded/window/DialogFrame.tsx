@@ -19,7 +19,7 @@ import { useUnloadWarning } from "../../shared/ui/useUnloadWarning.ts";
 import { Button } from "../controls/Button.tsx";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
-import { Exchange } from "./Exchange.ts";
+import { DialogExchange } from "./DialogExchange.ts";
 import { FailureMessage } from "./FailureMessage.tsx";
 import { MessageBox } from "./MessageBox.tsx";
 import { WindowStateContext } from "./useViewKey.ts";
@@ -36,7 +36,7 @@ type Props = {
   /** False for small dialogs with a single field that explains itself. */
   hasHeader?: boolean;
   /** Reads and saves the dialog's data. Without it, set `isLoading`, `message` and `onRetry` instead. */
-  exchange?: Exchange;
+  exchange?: DialogExchange;
   /** While this is true, the user can't change anything in the dialog. */
   isLoading?: boolean;
   /** The reason for the last failure, which is shown above the buttons. */
@@ -80,7 +80,7 @@ export const useDialog = () => useContext(DialogContext);
 export const DialogFrame = observer(function DialogFrame(props: Props) {
   const { className, classPrefix, title, hasHeader = true, footer, children, draft } = props;
   const { onConfirm, onClose } = props;
-  const [emptyExchange] = useState(() => new Exchange());
+  const [emptyExchange] = useState(() => new DialogExchange());
   const { exchange = emptyExchange } = props;
   const { isLoading = exchange.isLoading, message = exchange.message } = props;
   const { onRetry = exchange.canRetry ? exchange.load : undefined } = props;
@@ -114,7 +114,7 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
     // Loading may have added the first field, so focus it now, unless the user is already working in the
     // dialog or elsewhere.
     const isHere = isFocusLost() || dialog.current?.contains(document.activeElement);
-    if (!isLoading && !unsavedInput.isTracking && isHere) focusFirstField(body.current);
+    if (!isLoading && !unsavedInput.isTrackingChanges && isHere) focusFirstField(body.current);
   }, [isLoading, unsavedInput]);
   useEffect(() => {
     if (windowState) windowState.exchange = exchange;

@@ -8,8 +8,8 @@ import { Select } from "../controls/choices/Select.tsx";
 import { TextBox } from "../controls/fields/TextBox.tsx";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import { DialogExchange } from "./DialogExchange.ts";
 import { EditDialog } from "./EditDialog.tsx";
-import { Exchange } from "./Exchange.ts";
 
 const texts = await loadEmbeddedTexts("english");
 const options = ["Benelux", "France"].map((name) => ({ value: name, label: name }));
@@ -19,7 +19,7 @@ async function openDialog(
   content = <Select label="Region" options={options} />,
   around = document.body,
 ) {
-  const exchange = new Exchange(read);
+  const exchange = new DialogExchange(read);
   const onClose = vi.fn();
   const write = vi.fn(async () => {});
   const { unmount } = await render(
@@ -207,7 +207,7 @@ test("Enter doesn't save while a list has no option for the typed text", async (
 /** Reads a name, which the user can then change. */
 function NameDialog({ onClose, write }: { onClose: () => void; write?: () => Promise<void> }) {
   const [name, setName] = useState<string>();
-  const [exchange] = useState(() => new Exchange(async () => setName("Benelux")));
+  const [exchange] = useState(() => new DialogExchange(async () => setName("Benelux")));
   return (
     <EditDialog
       exchange={exchange}

@@ -2,11 +2,11 @@ import { observer } from "mobx-react-lite";
 import type { MouseEvent, ReactNode } from "react";
 import { Button } from "../controls/Button.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
+import type { DialogExchange } from "./DialogExchange.ts";
 import { CancelButton, DialogFrame } from "./DialogFrame.tsx";
-import type { Exchange } from "./Exchange.ts";
 
 type Props = {
-  exchange: Exchange;
+  exchange: DialogExchange;
   className: string;
   classPrefix: string;
   title: string;

@@ -9,7 +9,7 @@ export class UnsavedInput {
   draft: unknown;
   #saved: { readonly draft: unknown } | undefined;
 
-  get isTracking(): boolean {
+  get isTrackingChanges(): boolean {
     return this.#saved !== undefined;
   }
 

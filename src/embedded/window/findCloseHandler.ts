@@ -8,8 +8,8 @@ export const CloseContext = createContext<(() => void) | undefined>(undefined);
  * Finds the function that closes a view's window: a method of the window, or one of several callbacks. If
  * there is none, the properties of the view inside are searched, too.
  */
-export function findCloseHandler(properties: object): (() => void) | undefined {
-  const { hostContainer, getParentContainer, children, ...others } = toObject(properties);
+export function findCloseHandler(viewProperties: object): (() => void) | undefined {
+  const { hostContainer, getParentContainer, children, ...others } = toObject(viewProperties);
   const { onCalloutCancel } = toObject(hostContainer);
   if (typeof onCalloutCancel === "function") return () => onCalloutCancel.call(hostContainer);
   if (typeof getParentContainer === "function") return () => getParentContainer()?.close();

@@ -5,8 +5,8 @@ import { render } from "vitest-browser-react";
 import { TextBox } from "../controls/fields/TextBox.tsx";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import { DialogExchange } from "./DialogExchange.ts";
 import { EditDialog } from "./EditDialog.tsx";
-import { Exchange } from "./Exchange.ts";
 import { lazyView } from "./lazyView.tsx";
 
 const texts = await loadEmbeddedTexts("english");
@@ -97,7 +97,7 @@ test("a window can be closed if its view could not be loaded and only the state 
 type NoteProps = { note: string; onSave: (text: string) => unknown; onClose: () => void };
 
 function NoteDialog({ note, onSave, onClose }: NoteProps) {
-  const [exchange] = useState(() => new Exchange());
+  const [exchange] = useState(() => new DialogExchange());
   const [text, setText] = useState(note);
   return (
     <EditDialog

@@ -68,7 +68,7 @@ type LazyViewContentProps<Props> = {
   initialValues: readonly unknown[];
 };
 
-const LazyViewContent = observer(function PartView<Props extends object>(
+const LazyViewContent = observer(function LazyViewContent<Props extends object>(
   given: LazyViewContentProps<Props>,
 ) {
   const { loader, properties, initialValues } = given;
@@ -109,7 +109,7 @@ type PlaceholderProps = {
 };
 
 /** Shown while the code of a view is loading, or if that has failed. */
-const ViewPlaceholder = observer(function Missing({ loader, onClose }: PlaceholderProps) {
+const ViewPlaceholder = observer(function ViewPlaceholder({ loader, onClose }: PlaceholderProps) {
   const { failures, isLoading, load } = loader;
   const texts = useEmbeddedTexts();
   // After a second failure, only a reload helps: the server may have newer files by now, and some browsers

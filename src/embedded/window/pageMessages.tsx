@@ -19,11 +19,11 @@ export function createPageMessages(): PageMessages {
 
 function mountMessages(texts: EmbeddedTexts): Messages {
   const messages = new Messages(() => texts);
-  const place = createViewElement();
+  const container = createViewElement();
   // Prevents the element from affecting the layout of the page.
-  place.style.display = "contents";
-  document.body.append(place);
-  createViewRoot(place).render(
+  container.style.display = "contents";
+  document.body.append(container);
+  createViewRoot(container).render(
     <EmbeddedTextsProvider texts={texts}>
       <MessageBox messages={messages} />
     </EmbeddedTextsProvider>,

@@ -3,7 +3,7 @@ import { createContext, isValidElement, useState } from "react";
 import { toObject } from "../../shared/core/json.ts";
 import type { HostRecord } from "../host/HostApi.ts";
 import { getWidgetId } from "../host/widgets.ts";
-import type { Exchange } from "./Exchange.ts";
+import type { DialogExchange } from "./DialogExchange.ts";
 
 /** The properties in which pages pass ids. They identify the widget or dashboard that a view is about. */
 const SUBJECT_PROPERTIES = [
@@ -23,7 +23,7 @@ interface WindowState {
    * The exchange of the dialog in the window. While the dialog is saving, the page may already pass the saved
    * values. The dialog must not start again then, unless the user has left it.
    */
-  exchange?: Exchange;
+  exchange?: DialogExchange;
 }
 
 export const WindowStateContext = createContext<WindowState | undefined>(undefined);
@@ -53,7 +53,7 @@ export function useViewKey(
       initialValues,
     );
     const wasNew = last.initialValues.length === 0;
-    const isContinued = isSaved || (exchange?.isBeingEdited && (wasNew || hasWidget(properties)));
+    const isContinued = isSaved || (exchange?.hasUnsavedInput && (wasNew || hasWidget(properties)));
     setLast({
       initialValues,
       restartCount: isContinued ? last.restartCount : last.restartCount + 1,

@@ -66,14 +66,14 @@ export class Chart {
 
   draw(drawing: DrawingInput): void {
     // End all drags, because the shapes that they move are about to be replaced.
-    this.#gestures.abandonDrag();
+    this.#gestures.ignoreRestOfDrag();
     this.#wheelDrag.end();
     this.#resize(drawing);
     this.#drawing = drawing;
     const before = this.#scene;
     // If `composeChart` throws an error, taps must not find anything in the previous scene.
     this.#scene = undefined;
-    this.#show(composeChart({ ...drawing, measure: this.#measure }, before));
+    this.#showScene(composeChart({ ...drawing, measure: this.#measure }, before));
   }
 
   /** Undefined if the last drawing failed. */
@@ -96,7 +96,7 @@ export class Chart {
     this.#svg.setAttribute("viewBox", `0 0 ${width} ${height}`);
   }
 
-  #show(scene: Scene): void {
+  #showScene(scene: Scene): void {
     this.#scene = scene;
     this.#painter.paint(scene.shapes);
     // Add the drawing to the page only when it is complete. That is faster than adding each of its elements.
@@ -129,7 +129,7 @@ export class Chart {
     this.#tapPosition = undefined;
     this.#wheelDrag.end();
     this.element.setPointerCapture(event.pointerId);
-    this.#gestures.press(this.#toPointerInput(event));
+    this.#gestures.onPointerDown(this.#toPointerInput(event));
   }
 
   /**
@@ -140,13 +140,17 @@ export class Chart {
     this.#isListening = true;
     const { element } = this;
     const gestures = this.#gestures;
-    element.addEventListener("pointermove", (event) => gestures.move(this.#toPointerInput(event)));
-    element.addEventListener("pointerup", (event) => gestures.release(this.#toPointerInput(event)));
+    element.addEventListener("pointermove", (event) =>
+      gestures.onPointerMove(this.#toPointerInput(event)),
+    );
+    element.addEventListener("pointerup", (event) =>
+      gestures.onPointerUp(this.#toPointerInput(event)),
+    );
     // A drag can end without `pointerup`. If a mouse button is released outside of the page, only
     // `lostpointercapture` is fired. If the finger starts to scroll the page, Safari fires only
     // `pointercancel`.
     for (const type of ["pointercancel", "lostpointercapture"] as const) {
-      element.addEventListener(type, (event) => gestures.cancel(event.pointerId));
+      element.addEventListener(type, (event) => gestures.onPointerCancel(event.pointerId));
     }
     element.addEventListener("click", () => this.#reportTap());
   }
@@ -184,13 +188,13 @@ export class Chart {
   #toDrag(drag: SceneDrag | undefined): Drag | undefined {
     return (
       drag && {
-        move: (at) => this.#show(drag.move(at)),
+        move: (at) => this.#showScene(drag.move(at)),
         end: (at) => {
           const { scene, selected } = drag.end(at);
-          this.#show(scene);
+          this.#showScene(scene);
           if (selected) this.#handlers.select?.(selected);
         },
-        cancel: () => this.#show(drag.cancel()),
+        cancel: () => this.#showScene(drag.cancel()),
       }
     );
   }

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { GestureRecognizer } from "./gestures.ts";
 
 type Step = readonly [
-  "press" | "move" | "release" | "cancel",
+  "onPointerDown" | "onPointerMove" | "onPointerUp" | "onPointerCancel",
   time: number,
   x: number,
   id?: number,
@@ -19,7 +19,7 @@ function play(steps: readonly Step[], isMouse = false): string {
     }),
   });
   for (const [kind, time, x, id = 1] of steps) {
-    if (kind === "cancel") gestures.cancel(id);
+    if (kind === "onPointerCancel") gestures.onPointerCancel(id);
     else gestures[kind]({ id, time, isMouse, x, y: 0 });
   }
   return heard.join(" ");
@@ -27,8 +27,8 @@ function play(steps: readonly Step[], isMouse = false): string {
 
 function tapAt(time: number, x = 0): Step[] {
   return [
-    ["press", time, x],
-    ["release", time + 50, x],
+    ["onPointerDown", time, x],
+    ["onPointerUp", time + 50, x],
   ];
 }
 
@@ -37,17 +37,17 @@ test.each<[string, Step[], string]>([
   [
     "a long touch is not a tap",
     [
-      ["press", 0, 0],
-      ["release", 300, 0],
+      ["onPointerDown", 0, 0],
+      ["onPointerUp", 300, 0],
     ],
     "",
   ],
   [
     "a tap counts even if the finger trembles",
     [
-      ["press", 0, 0],
-      ["move", 10, 6],
-      ["release", 100, 3],
+      ["onPointerDown", 0, 0],
+      ["onPointerMove", 10, 6],
+      ["onPointerUp", 100, 3],
     ],
     "tap",
   ],
@@ -58,31 +58,31 @@ test.each<[string, Step[], string]>([
   [
     "a drag reports its movements and its end",
     [
-      ["press", 0, 0],
-      ["move", 10, 20],
-      ["move", 20, 40],
-      ["release", 100, 40],
+      ["onPointerDown", 0, 0],
+      ["onPointerMove", 10, 20],
+      ["onPointerMove", 20, 40],
+      ["onPointerUp", 100, 40],
     ],
     "move move end",
   ],
   [
     "a drag is cancelled if the browser takes it over",
     [
-      ["press", 0, 0],
-      ["move", 10, 20],
-      ["cancel", 20, 0],
+      ["onPointerDown", 0, 0],
+      ["onPointerMove", 10, 20],
+      ["onPointerCancel", 20, 0],
     ],
     "move cancel",
   ],
   [
     "a second finger cancels the drag, and all movements until both are lifted are ignored",
     [
-      ["press", 0, 0],
-      ["move", 10, 20],
-      ["press", 20, 90, 2],
-      ["move", 30, 60],
-      ["release", 40, 60],
-      ["release", 50, 90, 2],
+      ["onPointerDown", 0, 0],
+      ["onPointerMove", 10, 20],
+      ["onPointerDown", 20, 90, 2],
+      ["onPointerMove", 30, 60],
+      ["onPointerUp", 40, 60],
+      ["onPointerUp", 50, 90, 2],
     ],
     "move cancel",
   ],
@@ -92,8 +92,8 @@ test.each<[string, Step[], string]>([
 
 test("a mouse click counts however long the button is held", () => {
   const click: Step[] = [
-    ["press", 0, 0],
-    ["release", 300, 0],
+    ["onPointerDown", 0, 0],
+    ["onPointerUp", 300, 0],
   ];
   expect(play(click, true)).toBe("tap");
 });

@@ -56,7 +56,7 @@ export class GestureRecognizer {
     this.#handlers = handlers;
   }
 
-  press(input: PointerInput): void {
+  onPointerDown(input: PointerInput): void {
     this.#pointerIds.add(input.id);
     if (this.#pointerIds.size > 1) {
       this.#cancelDrag();
@@ -66,7 +66,7 @@ export class GestureRecognizer {
     this.#state = { name: "pressed", at: input, since: input.time };
   }
 
-  move(input: PointerInput): void {
+  onPointerMove(input: PointerInput): void {
     const state = this.#state;
     if (state.name === "dragging") state.drag?.move(input);
     if (state.name !== "pressed" || isNear(state.at, input)) return;
@@ -75,7 +75,7 @@ export class GestureRecognizer {
     drag?.move(input);
   }
 
-  release(input: PointerInput): void {
+  onPointerUp(input: PointerInput): void {
     this.#pointerIds.delete(input.id);
     const state = this.#state;
     if (this.#pointerIds.size > 0) return;
@@ -85,14 +85,14 @@ export class GestureRecognizer {
     if (input.isMouse || input.time - state.since < MAX_TAP_MS) this.#reportTap(input);
   }
 
-  cancel(pointerId: number): void {
+  onPointerCancel(pointerId: number): void {
     this.#pointerIds.delete(pointerId);
     this.#cancelDrag();
     if (this.#pointerIds.size === 0) this.#state = { name: "idle" };
   }
 
   /** Call when the dragged shapes have been replaced. The rest of the drag is then ignored. */
-  abandonDrag(): void {
+  ignoreRestOfDrag(): void {
     if (this.#state.name !== "dragging") return;
     this.#state.drag?.cancel();
     this.#state = { name: "dragging", drag: undefined };

@@ -9,7 +9,7 @@ type Listener<Arguments extends unknown[]> = (...args: Arguments) => unknown;
  * Each call of `on` creates one. Therefore, if a function was added twice, each of them can be removed
  * separately.
  */
-interface Entry {
+interface Registration {
   readonly listener: Listener<never>;
 }
 
@@ -18,7 +18,7 @@ interface Entry {
  * still run.
  */
 export class EventEmitter<Events extends EventMap> {
-  readonly #listeners = new Map<keyof Events, readonly Entry[]>();
+  readonly #listeners = new Map<keyof Events, readonly Registration[]>();
 
   /** Adds a listener. The signal or the returned function removes it. */
   on<Name extends keyof Events>(
@@ -27,9 +27,9 @@ export class EventEmitter<Events extends EventMap> {
     signal?: AbortSignal,
   ): () => void {
     if (signal?.aborted) return () => undefined;
-    const entry = { listener };
-    this.#listeners.set(name, [...this.#getEntries(name), entry]);
-    const remove = () => this.#remove(name, entry);
+    const registration = { listener };
+    this.#listeners.set(name, [...this.#getRegistrations(name), registration]);
+    const remove = () => this.#removeRegistration(name, registration);
     signal?.addEventListener("abort", remove, { once: true });
     return remove;
   }
@@ -45,23 +45,23 @@ export class EventEmitter<Events extends EventMap> {
   /** Returns false if a listener has vetoed the event by returning false. */
   fireEvent<Name extends keyof Events>(name: Name, ...args: Events[Name]): boolean {
     let isVetoed = false;
-    for (const entry of this.#getEntries(name)) {
+    for (const registration of this.#getRegistrations(name)) {
       // An earlier listener may have removed this one.
-      if (!this.#getEntries(name).includes(entry)) continue;
-      const listener = entry.listener as Listener<Events[Name]>;
+      if (!this.#getRegistrations(name).includes(registration)) continue;
+      const listener = registration.listener as Listener<Events[Name]>;
       if (callListener(() => listener(...args)) === false) isVetoed = true;
     }
     return !isVetoed;
   }
 
-  #getEntries(name: keyof Events): readonly Entry[] {
+  #getRegistrations(name: keyof Events): readonly Registration[] {
     return this.#listeners.get(name) ?? [];
   }
 
-  #remove(name: keyof Events, entry: Entry): void {
+  #removeRegistration(name: keyof Events, registration: Registration): void {
     this.#listeners.set(
       name,
-      this.#getEntries(name).filter((other) => other !== entry),
+      this.#getRegistrations(name).filter((other) => other !== registration),
     );
   }
 }

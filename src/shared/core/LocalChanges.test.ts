@@ -5,12 +5,12 @@ test("each answer gets the changes made since its request, and none of them twic
   const changes = new LocalChanges<readonly string[]>();
   const rename = (from: string, to: string) =>
     changes.add((names) => names.map((name) => (name === from ? to : name)));
-  const first = changes.createAnswerUpdater();
+  const first = changes.collectNewerChanges();
   rename("stock", "store");
-  const second = changes.createAnswerUpdater();
+  const second = changes.collectNewerChanges();
   rename("store", "shop");
   changes.add((names) => names.filter((name) => name !== "gone"));
-  const third = changes.createAnswerUpdater();
+  const third = changes.collectNewerChanges();
 
   // By now, another user has created a new "stock".
   expect(third(["shop", "stock"])).toEqual(["shop", "stock"]);

@@ -113,7 +113,7 @@ export function formatNumbers(values: readonly number[], locale: string): string
 }
 
 /** Converts the full-width digits and signs of Japanese and Chinese keyboards: "１２．５％". */
-export function toHalfWidth(text: string): string {
+export function toHalfWidthCharacters(text: string): string {
   return toAsciiDigits(removeInvisibleCharacters(text)).replace(/[！-～]/g, (character) =>
     String.fromCharCode(character.charCodeAt(0) - 0xfee0),
   );
@@ -146,7 +146,7 @@ const NEGATIVE_SIGN = /^(?:[-−–]_|\(_\))$/;
  * sign is a point.
  */
 export function parseNumber(text: string, decimalSign: string): ParsedNumber | undefined {
-  const halfWidth = toHalfWidth(text).trim().replace(ARABIC_DECIMAL_SIGN, decimalSign);
+  const halfWidth = toHalfWidthCharacters(text).trim().replace(ARABIC_DECIMAL_SIGN, decimalSign);
   const [, before = "", digits = "", after = ""] = NUMBER_WITH_UNIT.exec(halfWidth) ?? [];
   const signs = `${before}_${after}`.replace(/[^-−–+()_]/g, "");
   const isBelowZero = NEGATIVE_SIGN.test(signs);
@@ -178,7 +178,7 @@ export function thousandsSeparatorFor(decimalSign: string): string {
 /**
  * Adds thousands separators: "-1234.5" becomes "-1,234.5" or, with a comma as the decimal sign, "-1.234,5".
  */
-export function groupThousands(plain: string, decimalSign = "."): string {
+export function addThousandsSeparators(plain: string, decimalSign = "."): string {
   const [integerPart = "", ...decimals] = plain.split(".");
   // A leading zero means that the user has deleted the first digit and is about to type another. Until then,
   // the number is not grouped.

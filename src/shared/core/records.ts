@@ -18,12 +18,12 @@ export function field<Value>(convert: (data: unknown) => Value): Field<Value> {
   return { convert, isSaved: true };
 }
 
-export function text(initial = ""): Field<string> {
-  return field((data) => readTextOrNumber(data) ?? initial);
+export function text(defaultValue = ""): Field<string> {
+  return field((data) => readTextOrNumber(data) ?? defaultValue);
 }
 
-export function flag(initial = false): Field<boolean> {
-  return field((data) => (typeof data === "boolean" ? data : initial));
+export function flag(defaultValue = false): Field<boolean> {
+  return field((data) => (typeof data === "boolean" ? data : defaultValue));
 }
 
 export function number(): Field<number | undefined> {

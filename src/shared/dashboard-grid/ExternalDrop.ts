@@ -54,7 +54,7 @@ export class ExternalDrop {
 
   #moveCell(event: globalThis.DragEvent): void {
     if (!this.#heldCell || this.#heldCell.hasEnded) this.#heldCell = this.#holdNewCell(event);
-    this.#heldCell?.follow(event);
+    this.#heldCell?.followPointer(event);
   }
 
   #removeCell(): void {

@@ -82,7 +82,7 @@ export class HeldCell {
     return this.#gesture.layout;
   }
 
-  follow(event: MouseEvent): void {
+  followPointer(event: MouseEvent): void {
     if (this.hasEnded) return;
     const grid = this.#getGrid();
     if (!this.#hasMoved) this.#setInitialLayout(grid.layout);
@@ -102,13 +102,13 @@ export class HeldCell {
   /** Ends the gesture. The cell stays at its new position. */
   release(event: MouseEvent): void {
     this.#event = event;
-    this.#finish();
+    this.#endGesture();
   }
 
   /** Ends the gesture, and restores the previous layout. */
   putBack(): void {
     this.#gesture = { ...this.#gesture, layout: this.#initialLayout };
-    this.#finish();
+    this.#endGesture();
   }
 
   /**
@@ -121,7 +121,7 @@ export class HeldCell {
     this.#gesture = { ...this.#gesture, oldItem, layout };
   }
 
-  #finish(): void {
+  #endGesture(): void {
     if (this.hasEnded) return;
     this.#end.abort();
     const { setLayout, setGesture } = this.#getGrid();

@@ -73,7 +73,7 @@ export function WidgetGrid(props: Props) {
     showLines(false);
   };
   const grabOffset = useRef({ x: 0, y: 0 });
-  const storeGrabOffset: GestureCallback = (_layout, _old, _item, _place, event, node) => {
+  const storeGrabOffset: GestureCallback = (_layout, _old, _item, _placeholder, event, node) => {
     const { left, top } = node.getBoundingClientRect();
     const [x, y] = getPointerPosition(event, node);
     grabOffset.current = { x: x - left, y: y - top };

@@ -1,6 +1,6 @@
 import { getElementScale, getPointerScale } from "../ui/elementScale.ts";
 import { HeldCell, type LiveGrid, type StartHolding } from "./HeldCell.ts";
-import { columnAndRowDistances } from "./layout/geometry.ts";
+import { getCellSizeWithMargin } from "./layout/geometry.ts";
 import type { LayoutItem } from "./layout/layoutItems.ts";
 import { getGridMetrics, isDraggable, isResizable } from "./settings.ts";
 
@@ -33,7 +33,7 @@ export function moveCellByKey(
   if (!hasRoom(item, x, y, metrics.cols, shiftKey)) return true;
   const { left, top } = node.getBoundingClientRect();
   const { transformScale = getElementScale(node) } = settings;
-  const [column, row] = columnAndRowDistances(metrics);
+  const [column, row] = getCellSizeWithMargin(metrics);
   const zoom = getPointerScale(node);
   const mouseEventAfter = (steps: number) =>
     new MouseEvent(type, {
@@ -44,7 +44,7 @@ export function moveCellByKey(
   const held = startHolding(
     () => new HeldCell(getGrid, item, node, mouseEventAfter(0), { direction }),
   );
-  held?.follow(mouseEventAfter(1));
+  held?.followPointer(mouseEventAfter(1));
   held?.release(mouseEventAfter(1));
   return true;
 }

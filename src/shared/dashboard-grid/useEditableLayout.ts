@@ -1,5 +1,5 @@
 import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from "react";
-import { trackPointer } from "../ui/input/trackPointer.ts";
+import { dragWithPointer } from "../ui/input/dragWithPointer.ts";
 import { ExternalDrop } from "./ExternalDrop.ts";
 import { HeldCell, type LiveGrid, type StartHolding } from "./HeldCell.ts";
 import type { Gesture } from "./layout/gestures.ts";
@@ -98,7 +98,7 @@ export function useEditableLayout(
       const cell = startHolding(
         () => item && new HeldCell(getGrid, item, node, event, { direction }),
       );
-      if (cell) trackPointer(event, node, cell);
+      if (cell) dragWithPointer(event, node, cell);
     },
     [startHolding, getGrid],
   );

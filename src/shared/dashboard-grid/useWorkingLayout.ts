@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { isSameList } from "../core/isSameList.ts";
-import { checkLayoutItems } from "./layout/checkLayoutItems.ts";
+import { assertValidLayout } from "./layout/assertValidLayout.ts";
 import type { GridItems, GridRules } from "./layout/layoutItems.ts";
 import { syncLayoutWithCells } from "./layout/syncLayoutWithCells.ts";
 
@@ -19,7 +19,7 @@ export function useWorkingLayout(
   const layoutText = useMemo(() => JSON.stringify(layout), [layout]);
   const source = layoutText + JSON.stringify(rules);
   const arrange = (items: GridItems) => {
-    checkLayoutItems(layout);
+    assertValidLayout(layout);
     return {
       source,
       keys,

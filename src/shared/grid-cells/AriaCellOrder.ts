@@ -27,7 +27,7 @@ export class AriaCellOrder {
    * Tells screen readers the order of the rows in this pane, and of the cells in each row. `cellsBefore` and
    * `cellsAfter` return the cells of a row that are in other panes.
    */
-  setRowsAndCells<Row, Column extends PaneColumn, Look extends CellLook>(
+  setRowAndCellOrder<Row, Column extends PaneColumn, Look extends CellLook>(
     pane: CellPane<Row, Column, Look> | undefined,
     cellsBefore: (index: number) => readonly Element[],
     cellsAfter: (index: number) => readonly Element[] = () => [],
@@ -51,7 +51,7 @@ export class AriaCellOrder {
    * Makes screen readers read the headers of column groups last. The column headers already contain the names
    * of their groups.
    */
-  setHeaderGroups(headers: Element, groups: readonly Element[]): void {
+  appendHeaderGroups(headers: Element, groups: readonly Element[]): void {
     if (groups.length > 0) this.#setAriaOwns(headers, groups);
     else headers.removeAttribute("aria-owns");
   }

@@ -61,18 +61,18 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   }
 
   /** Draws a table. Call it again when the table has changed. */
-  show(table: CellTable<Row, Column, Look>, view: Viewport): void {
+  drawTable(table: CellTable<Row, Column, Look>, view: Viewport): void {
     this.#table = table;
-    this.#resizePool(table, view);
+    this.#resizeElementPool(table, view);
     for (const row of this.#rows) if (row) row.index = -1;
     this.#rowRange = EMPTY_RANGE;
     this.#columnRange = EMPTY_RANGE;
-    this.drawInView(view);
+    this.drawVisibleCells(view);
     this.#removeUnusedRows();
   }
 
-  resize(view: Viewport): void {
-    if (this.#table) this.show(this.#table, view);
+  redraw(view: Viewport): void {
+    if (this.#table) this.drawTable(this.#table, view);
   }
 
   /**
@@ -80,7 +80,7 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
    * ones are drawn now. The next call, or the one after the scrolling (`hasScrollEnded`), draws more rows in
    * advance.
    */
-  drawInView(view: Viewport, hasScrollEnded = false): void {
+  drawVisibleCells(view: Viewport, hasScrollEnded = false): void {
     const table = this.#table;
     if (!table) return;
     // Don't draw columns in advance during fast scrolling, because the user would never see them.
@@ -97,7 +97,7 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
       this.#rowRange = rows;
       this.#columnRange = columns;
       for (let index = rows.first; index < rows.end; index++) {
-        this.#getOrCreateRow(index, table).show(index, table, columns);
+        this.#getOrCreateRow(index, table).showRow(index, table, columns);
       }
     }
     if (hasScrollEnded) this.#hideOffscreenCells();
@@ -167,7 +167,7 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
    * Changes the number of reused elements. Removes all of them first, because with another number, each
    * element shows another row.
    */
-  #resizePool({ columns, rowHeight }: CellTable<Row, Column, Look>, view: Viewport): void {
+  #resizeElementPool({ columns, rowHeight }: CellTable<Row, Column, Look>, view: Viewport): void {
     const rowCount = Math.ceil(view.height / rowHeight) + 2 * (ROWS_AHEAD + ROW_BATCH);
     const cellCount = Math.max(1, maxColumnsInView(columns, view.width + 2 * WIDTH_AHEAD));
     if (rowCount === this.#rowCount && cellCount === this.#cellCount) return;

@@ -111,7 +111,7 @@ export class CellScroller<
     const size = 2 * PAPER_PX;
     for (const [name, pane] of this.#panes) {
       const { left, top } = views[name];
-      pane.resize({ left: left - PAPER_PX, top: top - PAPER_PX, width: size, height: size });
+      pane.redraw({ left: left - PAPER_PX, top: top - PAPER_PX, width: size, height: size });
     }
     // Remove the mask that fades out figures at the edges of the screen, because paper has other edges.
     this.element?.style.removeProperty("-webkit-mask");
@@ -119,12 +119,12 @@ export class CellScroller<
 
   readonly #restoreAfterPrint = (): void => {
     const views = this.#calculateViewports();
-    for (const [name, pane] of this.#panes) pane.resize(views[name]);
-    this.drawInView();
+    for (const [name, pane] of this.#panes) pane.redraw(views[name]);
+    this.drawVisibleCells();
   };
 
   /** Draws the tables of all panes. Panes without a table are removed. */
-  show(contents: Readonly<Record<Name, PaneContent<Row, Column, Look> | undefined>>): void {
+  drawPanes(contents: Readonly<Record<Name, PaneContent<Row, Column, Look> | undefined>>): void {
     this.#table = contents[this.#grid.main]?.table;
     this.#readPositionIfGridShrank();
     if (this.#isResized && this.#wantedScrollLeft > this.position.scrollLeft) {
@@ -134,7 +134,8 @@ export class CellScroller<
     const views = this.#calculateViewports();
     for (const name of Object.keys(contents) as Name[]) {
       const content = contents[name];
-      if (content) this.#getOrCreatePane(name, content.element).show(content.table, views[name]);
+      if (content)
+        this.#getOrCreatePane(name, content.element).drawTable(content.table, views[name]);
       else this.#panes.delete(name);
     }
     this.#grid.onViewportChange?.(views);
@@ -143,9 +144,9 @@ export class CellScroller<
   }
 
   /** Draws the cells that have become visible. `hasScrollEnded` is true for the last call after a scroll. */
-  drawInView(hasScrollEnded = false): void {
+  drawVisibleCells(hasScrollEnded = false): void {
     const views = this.#calculateViewports();
-    for (const [name, pane] of this.#panes) pane.drawInView(views[name], hasScrollEnded);
+    for (const [name, pane] of this.#panes) pane.drawVisibleCells(views[name], hasScrollEnded);
     this.#grid.onViewportChange?.(views);
     if (hasScrollEnded) this.#grid.onScrollEnd();
     else this.#waitForScrollEnd();
@@ -175,7 +176,7 @@ export class CellScroller<
   /** Scrolls to a cell of the main pane, only as far as necessary, and draws what becomes visible. */
   reveal(row: number, column?: PaneColumn): void {
     this.scrollToCell(row, column);
-    this.drawInView();
+    this.drawVisibleCells();
   }
 
   /** Like `reveal`, but doesn't draw the cells. Use it if the grid will be drawn afterwards. */
@@ -195,19 +196,19 @@ export class CellScroller<
     this.#wantedScrollLeft = scrollLeft;
     if (!this.element || (left === scrollLeft && top === scrollTop)) return;
     this.element.scrollTo(scrollLeft, scrollTop);
-    this.#readPosition();
+    this.#readScrollPosition();
   }
 
   readonly #onScroll = (): void => {
     const { scrollLeft } = this.position;
-    this.#readPosition();
+    this.#readScrollPosition();
     // Remove the mask that fades out figures at the edges, because other figures are there now. It is only
     // set again when the scrolling has ended, because it slows down each frame.
     if (this.position.scrollLeft !== scrollLeft) this.element?.style.removeProperty("-webkit-mask");
-    this.drawInView();
+    this.drawVisibleCells();
   };
 
-  #readPosition(): void {
+  #readScrollPosition(): void {
     // A hidden element has no scroll position. Keep the last one.
     if (!this.element?.checkVisibility()) return;
     const { scrollLeft, scrollTop, scrollWidth, clientWidth } = this.element;
@@ -223,7 +224,7 @@ export class CellScroller<
     const last = columns.at(-1);
     const isPastRows = top > 0 && top + height > rows.length * rowHeight;
     const isPastColumns = left > 0 && left + width > (last ? last.left + last.width : 0);
-    if (isPastRows || isPastColumns) this.#readPosition();
+    if (isPastRows || isPastColumns) this.#readScrollPosition();
     // The grid has fewer or narrower columns now, so it must not return to the previous position later.
     if (isPastColumns && !this.#isResized) this.#wantedScrollLeft = this.position.scrollLeft;
   }
@@ -233,7 +234,7 @@ export class CellScroller<
     const timer = setTimeout(() => {
       // Draw right before the browser calculates the layout, so that the next scroll event isn't delayed.
       requestAnimationFrame(() => {
-        if (timer === this.#scrollEndTimer && this.element) this.drawInView(true);
+        if (timer === this.#scrollEndTimer && this.element) this.drawVisibleCells(true);
       });
     }, SCROLL_END_MS);
     this.#scrollEndTimer = timer;

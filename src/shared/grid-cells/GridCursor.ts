@@ -4,9 +4,9 @@ import {
   FIRST_CELL,
   type GridOrder,
   locateTrackedCell,
+  syncTrackedCell,
   trackCell,
   trackCellAfterKey,
-  updateTrackedCell,
 } from "./TrackedCell.ts";
 
 export type KeyPress = Pick<
@@ -16,13 +16,13 @@ export type KeyPress = Pick<
 
 /** A grid whose cells the user can reach with the arrow keys. */
 export interface KeyboardGrid extends GridOrder {
-  elementAt(place: CellPosition): Element | undefined;
+  elementAt(position: CellPosition): Element | undefined;
   /**
    * Returns the position of the cell that contains the element. The column is negative if the element is in a
    * row, but not in a cell.
    */
   findPosition(target: Element): CellPosition | undefined;
-  reveal(place: CellPosition): void;
+  reveal(position: CellPosition): void;
   /**
    * Handles keys that do something in a cell, such as Enter. Returns false if the key has no effect there.
    */
@@ -163,7 +163,7 @@ export class GridCursor {
     // Until the user has entered the grid, the cursor stays in the first row, even if another row becomes the
     // first.
     const staysInFirstRow = !this.#hasFocus && this.currentCell.row === FIRST_CELL.row;
-    if (!staysInFirstRow) this.currentCell = updateTrackedCell(this.currentCell, this.#grid);
+    if (!staysInFirstRow) this.currentCell = syncTrackedCell(this.currentCell, this.#grid);
     const element = this.#hasFocus ? this.#grid.elementAt(this.position) : undefined;
     if (!scroller || element === this.#currentElement) return;
     this.#currentElement?.removeAttribute("data-current");

@@ -26,13 +26,13 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
     this.element.role = hasRowInOtherPane ? "none" : "row";
   }
 
-  show(index: number, table: CellTable<Row, Column, Look>, range: IndexRange): void {
+  showRow(index: number, table: CellTable<Row, Column, Look>, range: IndexRange): void {
     const row = table.rows[index];
     if (row === undefined) return;
     if (this.#isHidden) this.setAriaHidden(false);
     const { first, end } = range;
     const isNew = index !== this.index;
-    if (isNew) this.#drawRow(index, row, table);
+    if (isNew) this.#drawRowAttributes(index, row, table);
     for (let position = first; position < end; position++) {
       const column = table.columns[position];
       const cell = this.#getOrCreateCell(position, table);
@@ -78,7 +78,7 @@ export class RowElement<Row, Column extends PaneColumn, Look extends CellLook> {
     return shown.sort((one, other) => one.columnIndex - other.columnIndex);
   }
 
-  #drawRow(index: number, row: Row, table: CellTable<Row, Column, Look>): void {
+  #drawRowAttributes(index: number, row: Row, table: CellTable<Row, Column, Look>): void {
     this.index = index;
     this.element.style.top = `${index * table.rowHeight}px`;
     const look = table.describeRow(row, table.rows[index - 1]);

@@ -37,7 +37,7 @@ interface TrackedIndex {
 /** The rows or the columns of a grid, so that the same functions can be used for both. */
 interface Axis {
   readonly last: number;
-  idAt(place: number): string | undefined;
+  idAt(position: number): string | undefined;
   find(id: string): number | undefined;
 }
 
@@ -102,7 +102,7 @@ export function locateTrackedCell({ row, column }: TrackedCell, grid: GridOrder)
 /**
  * Call when rows have loaded. If the row of the cell is among them, the cell follows that row from now on.
  */
-export function updateTrackedCell(cell: TrackedCell, grid: GridOrder): TrackedCell {
+export function syncTrackedCell(cell: TrackedCell, grid: GridOrder): TrackedCell {
   const { row, column } = cell;
   if (grid.rowCount === 0) return cell;
   return {

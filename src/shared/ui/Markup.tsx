@@ -4,8 +4,8 @@ import { classNames } from "./classNames.ts";
 import { escapeNonTagBrackets } from "./escapeNonTagBrackets.ts";
 import { RemoteImage } from "./RemoteImage.tsx";
 import {
-  getImageAttributes,
   getSafeAttributes,
+  getSafeImageAttributes,
   hasOwnColors,
   type SafeAttributes,
 } from "./safeAttributes.ts";
@@ -126,7 +126,7 @@ function renderImage(image: Element, baseUrl: string): ReactNode {
   const isShown = href.startsWith("data:image/") || isSafeLink(href);
   if (!isShown) return null;
   const alt = image.getAttribute("alt") ?? "";
-  return <RemoteImage {...getImageAttributes(image)} src={href} alt={alt} fallback={alt} />;
+  return <RemoteImage {...getSafeImageAttributes(image)} src={href} alt={alt} fallback={alt} />;
 }
 
 /** Whether this is only the white space between table cells in the source. */

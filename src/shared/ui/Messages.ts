@@ -123,7 +123,7 @@ export class Messages {
   }
 
   /** Shows a message at the bottom of the screen for a few seconds. */
-  showNotice(message: string): void {
+  showBottomToast(message: string): void {
     this.#showToast({ message }, NOTICE_MS);
   }
 

@@ -7,7 +7,7 @@ import {
   useState,
 } from "react";
 import { classNames } from "./classNames.ts";
-import { focusPage, isFocusLost } from "./focus.ts";
+import { focusPageTitle, isFocusLost } from "./focus.ts";
 import { ignoreEarlierTaps } from "./input/taps.ts";
 import { loadVisibleImages } from "./RemoteImage.tsx";
 import "./page-stack.css";
@@ -84,10 +84,10 @@ export function StackedPage({
     if (!isShown || !previousPage || !isFocusLost()) return;
     if (isBack && lastFocused.current?.isConnected)
       lastFocused.current.focus({ preventScroll: true });
-    else focusPage(pageElement.current);
+    else focusPageTitle(pageElement.current);
   }, [isShown, previousPage, isBack]);
   useLayoutEffect(() => {
-    if (subject && isFocusLost()) focusPage(pageElement.current);
+    if (subject && isFocusLost()) focusPageTitle(pageElement.current);
   }, [subject]);
   const isSliding = slide && (isShown || name === previousPage);
   return (

@@ -23,7 +23,7 @@ type Props = Omit<ComponentProps<"img">, "ref" | "loading"> & {
 export function RemoteImage({ src, alt, fallback, style, ...look }: Props) {
   const [isMissing, setMissing] = useState(false);
   const startLoading = useCallback(
-    (picture: HTMLImageElement) => loadImage(picture, src, setMissing),
+    (image: HTMLImageElement) => loadImage(image, src, setMissing),
     [src],
   );
   return (
@@ -110,6 +110,7 @@ function getLoadPriority(image: Element): number {
 // When the user leaves the page, Safari cancels the loading of images without an event. Load them when the
 // user returns.
 addEventListener("pageshow", () => {
-  for (const picture of pendingImages.keys()) if (picture.complete) picture.removeAttribute("src");
+  for (const pendingImage of pendingImages.keys())
+    if (pendingImage.complete) pendingImage.removeAttribute("src");
   loadVisibleImages();
 });

@@ -10,7 +10,7 @@ export function escapeNonTagBrackets(markup: string): string {
   return markup.replace(
     /<\/?([a-z][^\s/<>]*)([^<>]*)/gi,
     (tag, name: string, rest: string, start) => {
-      const isTag = start < lastEnd && (isElement(name.toLowerCase()) || /^\s.*=/s.test(rest));
+      const isTag = start < lastEnd && (isElementName(name.toLowerCase()) || /^\s.*=/s.test(rest));
       return isTag ? tag : `&lt;${tag.slice(1)}`;
     },
   );
@@ -19,7 +19,7 @@ export function escapeNonTagBrackets(markup: string): string {
 /**
  * Whether HTML has an element with this name. Also accepts names that editors have invented, such as "o:p".
  */
-function isElement(name: string): boolean {
+function isElementName(name: string): boolean {
   if (FOREIGN_ELEMENTS.has(name) || /^\w+[:-][\w:-]+$/.test(name)) return true;
   return /^\w+$/.test(name) && !(document.createElement(name) instanceof HTMLUnknownElement);
 }

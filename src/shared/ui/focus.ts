@@ -33,7 +33,7 @@ export function focusElement(
 }
 
 /** Moves the focus to the title of a page, so that screen readers read the title and continue from there. */
-export function focusPage(page: HTMLElement | null | undefined): void {
+export function focusPageTitle(page: HTMLElement | null | undefined): void {
   const title = findTitle(page?.closest(TITLED_PART_SELECTOR));
   if (title) focusTitle(title);
   else page?.focus({ preventScroll: true });
@@ -101,7 +101,7 @@ export function usePageFocus(
     const { activeElement: focused } = document;
     // Keep the focus in a dialog, and in a list that has the same name as the page.
     const staysInPlace = focused?.ariaLabel?.startsWith(title ?? "") || focused?.closest("dialog");
-    if (isFocusLost() || (isNew && !staysInPlace)) focusPage(childRef.current?.parentElement);
+    if (isFocusLost() || (isNew && !staysInPlace)) focusPageTitle(childRef.current?.parentElement);
   }, [isUsable, hasOtherToolbar, title, subject]);
   return childRef;
 }

@@ -71,7 +71,7 @@ function readTextSize(size: string): string | undefined {
 }
 
 /** Returns the alignment and size of an image. */
-export function getImageAttributes(image: Element): SafeAttributes {
+export function getSafeImageAttributes(image: Element): SafeAttributes {
   const { style } = image as HTMLElement;
   const isCentered = style.marginLeft === "auto" && style.marginRight === "auto";
   const align = isCentered ? "center" : style.float || image.getAttribute("align");

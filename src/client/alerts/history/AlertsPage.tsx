@@ -11,7 +11,13 @@ import { NotificationList } from "./NotificationList.tsx";
 
 export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
   const { alerts, texts } = app;
-  const { closeDetails, details, markAllVisible, selected, visibleNotifications } = alerts.history;
+  const {
+    closeAlertDetails,
+    details,
+    markAllVisible,
+    selectedNotifications,
+    visibleNotifications,
+  } = alerts.history;
   return (
     <Page
       app={app}
@@ -19,8 +25,8 @@ export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
       itemId="notificationsToolbar"
       backId="alertsBackBtn"
       title={texts.NOTIFICATIONS}
-      toolbar={selected.length > 0 && <SelectionToolbar app={app} />}
-      tools={selected.length > 0 && <SelectionActions app={app} />}
+      toolbar={selectedNotifications.length > 0 && <SelectionToolbar app={app} />}
+      tools={selectedNotifications.length > 0 && <SelectionActions app={app} />}
       actions={
         <Toolbar
           label={texts.NOTIFICATIONS}
@@ -46,14 +52,14 @@ export const AlertsPage = observer(function AlertsPage({ app }: { app: App }) {
       }
     >
       <NotificationList alerts={alerts} />
-      {details && <DetailsPanel job={details} onClose={closeDetails} />}
+      {details && <DetailsPanel job={details} onClose={closeAlertDetails} />}
     </Page>
   );
 });
 
 /** On a phone, the actions are at the bottom of the page, where there is space for their names. */
 const SelectionToolbar = observer(function SelectionToolbar({ app }: { app: App }) {
-  const { clearSelection, selected } = app.alerts.history;
+  const { clearSelection, selectedNotifications } = app.alerts.history;
   const isNarrow = useIsNarrowScreen();
   return (
     <SelectionBar
@@ -65,7 +71,7 @@ const SelectionToolbar = observer(function SelectionToolbar({ app }: { app: App 
       backId="notificationSelectModeBackBtn"
       onBack={clearSelection}
       countId="selectedNotificationsCountLbl"
-      count={String(selected.length)}
+      count={String(selectedNotifications.length)}
     >
       {!isNarrow && <SelectionActions app={app} />}
     </SelectionBar>
@@ -74,10 +80,11 @@ const SelectionToolbar = observer(function SelectionToolbar({ app }: { app: App 
 
 const SelectionActions = observer(function SelectionActions({ app }: { app: App }) {
   const { alerts, texts } = app;
-  const { markSelected, selected, showDetails, unsubscribe } = alerts.history;
+  const { markSelected, selectedNotifications, showAlertDetails, unsubscribeFromSelected } =
+    alerts.history;
   return (
     <>
-      {selected.some(({ isRead }) => !isRead) && (
+      {selectedNotifications.some(({ isRead }) => !isRead) && (
         <IconButton
           isLabelVisible
           data-item-id="markNotificationReadBtn"
@@ -87,7 +94,7 @@ const SelectionActions = observer(function SelectionActions({ app }: { app: App 
           onPress={() => void markSelected(true)}
         />
       )}
-      {selected.some(({ isRead }) => isRead) && (
+      {selectedNotifications.some(({ isRead }) => isRead) && (
         <IconButton
           isLabelVisible
           data-item-id="markNotificationUnreadBtn"
@@ -97,14 +104,14 @@ const SelectionActions = observer(function SelectionActions({ app }: { app: App 
           onPress={() => void markSelected(false)}
         />
       )}
-      {selected.length === 1 && (
+      {selectedNotifications.length === 1 && (
         <IconButton
           isLabelVisible
           data-item-id="notificationDetailsBtn"
           className="alert-details-button"
           src="info.svg"
           label={texts.IDS_BTN_SHOW_DETAILS_D}
-          onPress={() => void showDetails()}
+          onPress={() => void showAlertDetails()}
         />
       )}
       <IconButton
@@ -113,7 +120,7 @@ const SelectionActions = observer(function SelectionActions({ app }: { app: App 
         className="unsubscribe-alert-button"
         src="unsubscribe.svg"
         label={texts.UNSUBSCRIBE}
-        onPress={() => void unsubscribe()}
+        onPress={() => void unsubscribeFromSelected()}
       />
     </>
   );

@@ -93,7 +93,7 @@ test("a search also applies to the unread notifications, and stays when the page
   const search = (text: string) => {
     history.openSearchField();
     history.searchField.setText(text);
-    history.searchField.submit();
+    history.searchField.startSearch();
   };
   search("sold");
   expect(shownIds()).toEqual(["1", "2", "4"]);
@@ -156,11 +156,11 @@ test("reverts the notifications that the server refuses to mark, and updates the
     ),
   });
   const marked = history.markSelected(true);
-  expect(history.selected.every(({ isRead }) => isRead)).toBe(true);
+  expect(history.selectedNotifications.every(({ isRead }) => isRead)).toBe(true);
   await marked;
   expect(app.messages.box?.message).toBe("Failed to mark one or more notifications as read.");
   expect(history.notifications.filter(({ isRead }) => !isRead)).toEqual([first]);
-  expect(history.selected).toHaveLength(unread.length);
+  expect(history.selectedNotifications).toHaveLength(unread.length);
   expect(app.alerts.unreadCount).toBe(1);
   const sent = server.requestsFor(MARK_READ)[0]?.json;
   expect(sent).toEqual([first, ...others].map((each) => ({ id: each?.id, isRead: false })));
@@ -254,13 +254,13 @@ test("a tap opens a notification, or selects it while others are selected", asyn
   if (!first || !second) throw new Error("There are no notifications.");
   history.toggleSelected(first);
   history.openOrSelect(second);
-  expect(history.selected).toEqual([first, second]);
+  expect(history.selectedNotifications).toEqual([first, second]);
   history.openOrSelect(first);
   history.openOrSelect(second);
-  expect(history.selected).toEqual([]);
+  expect(history.selectedNotifications).toEqual([]);
   history.toggleSelected(first);
   app.routes.go("home");
-  expect(history.selected).toEqual([]);
+  expect(history.selectedNotifications).toEqual([]);
 
   app.routes.go("alerts");
   history.openOrSelect(first);
@@ -278,14 +278,14 @@ test("a deleted alert shows error messages and can't be changed", async () => {
   const [first] = history.notifications;
   if (!first) throw new Error("There are no notifications.");
   history.toggleSelected(first);
-  await history.showDetails();
+  await history.showAlertDetails();
   expect(history.details?.createdOn).toEqual(new Date("2026-03-02T08:30:00Z"));
   server.deleteAlertJob(String(history.details?.jobName));
-  history.closeDetails();
-  await history.showDetails();
+  history.closeAlertDetails();
+  await history.showAlertDetails();
   expect(history.details).toBeUndefined();
   server.delay("api/notifications/unsubscribe", 50, 1);
-  const left = history.unsubscribe();
+  const left = history.unsubscribeFromSelected();
   await answer(app, "yes");
   // If the user cancels, the request continues, and they get its result.
   await expect.poll(() => app.mask.isBlocking).toBe(true);
@@ -306,7 +306,7 @@ test("doesn't show details that arrive after the user has left the page", async 
   if (!first) throw new Error("There are no notifications.");
   history.toggleSelected(first);
   server.delay(`api/jobs/${first.jobDetailId}`, 50);
-  const shown = history.showDetails();
+  const shown = history.showAlertDetails();
   app.routes.go("home");
   await shown;
   expect(history.details).toBeUndefined();
@@ -318,7 +318,7 @@ test("after unsubscribing, the user gets no new notifications of an alert, but k
   const [first] = notifications;
   if (!first) throw new Error("There are no notifications.");
   history.toggleSelected(first);
-  const left = history.unsubscribe();
+  const left = history.unsubscribeFromSelected();
   await answer(app, "yes");
   await left;
   expect(history.notifications).toEqual(notifications);

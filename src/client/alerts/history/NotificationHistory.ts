@@ -5,7 +5,7 @@ import { readList } from "../../../shared/core/readers.ts";
 import type { App } from "../../app/App.ts";
 import { SearchField } from "../../catalogue/SearchField.ts";
 import type { Answer } from "../../connection/Connection.ts";
-import { notificationSearchFields } from "../notificationSearchFields.ts";
+import { buildNotificationSearchFields } from "../buildNotificationSearchFields.ts";
 import {
   type AlertNotification,
   groupByDay,
@@ -63,7 +63,7 @@ export class NotificationHistory {
   }
 
   /** The selected notifications. While there are any, a tap selects others instead of opening them. */
-  get selected(): readonly AlertNotification[] {
+  get selectedNotifications(): readonly AlertNotification[] {
     const byId = new Map(this.visibleNotifications.map((each) => [each.id, each]));
     return this.selectedIds.flatMap((id) => byId.get(id) ?? []);
   }
@@ -73,7 +73,7 @@ export class NotificationHistory {
    * alert, so that they can come back to it.
    */
   get backAction(): (() => void) | undefined {
-    if (this.selected.length > 0) return this.clearSelection;
+    if (this.selectedNotifications.length > 0) return this.clearSelection;
     const { mask, pages } = this.#app;
     const isLeft = pages.shown !== "alertHistoryCard" || mask.isBlocking;
     return this.isSearchActive && !isLeft ? this.searchField.close : undefined;
@@ -81,7 +81,7 @@ export class NotificationHistory {
 
   /** Loads the notifications. If this fails, shows the reason. The search and the filter stay. */
   async loadOrShowError(): Promise<void> {
-    const answer = await this.#load();
+    const answer = await this.#loadNotifications();
     if (answer.ok || answer.message === "") return;
     this.notifications = [];
     this.failure = answer.message;
@@ -90,7 +90,7 @@ export class NotificationHistory {
 
   /** If the request fails, the old notifications stay, and no error is shown. */
   async refreshIfOpen(): Promise<void> {
-    if (this.#app.pages.shown === "alertHistoryCard") await this.#load();
+    if (this.#app.pages.shown === "alertHistoryCard") await this.#loadNotifications();
   }
 
   setUnreadOnly(isUnreadOnly: boolean): void {
@@ -108,13 +108,15 @@ export class NotificationHistory {
 
   /** Opens the notification. If others are selected, selects or deselects it instead. */
   openOrSelect(notification: AlertNotification): void {
-    if (this.selected.length > 0) this.toggleSelected(notification);
+    if (this.selectedNotifications.length > 0) this.toggleSelected(notification);
     else void openAlert(this.#app, notification);
   }
 
   toggleSelected({ id }: AlertNotification): void {
-    const others = this.selected.map((each) => each.id).filter((other) => other !== id);
-    this.selectedIds = others.length < this.selected.length ? others : [...others, id];
+    const others = this.selectedNotifications
+      .map((each) => each.id)
+      .filter((other) => other !== id);
+    this.selectedIds = others.length < this.selectedNotifications.length ? others : [...others, id];
   }
 
   clearSelection(): void {
@@ -123,7 +125,7 @@ export class NotificationHistory {
   }
 
   markSelected(isRead: boolean): Promise<void> {
-    return this.#markAndUpdateCount(this.selected, isRead);
+    return this.#markAndUpdateCount(this.selectedNotifications, isRead);
   }
 
   async markAllVisible(isRead: boolean): Promise<void> {
@@ -149,9 +151,9 @@ export class NotificationHistory {
     await this.#app.alerts.loadUnreadCount();
   }
 
-  async showDetails(): Promise<void> {
+  async showAlertDetails(): Promise<void> {
     const { connection } = this.#app;
-    const { jobDetailId = "" } = this.selected[0] ?? {};
+    const { jobDetailId = "" } = this.selectedNotifications[0] ?? {};
     const path = `api/jobs/${encodeURIComponent(jobDetailId)}`;
     const signal = this.#detailsRequest.nextSignal();
     const answer = await connection.requestService(path, { isRepeatable: true, signal });
@@ -159,7 +161,7 @@ export class NotificationHistory {
     else connection.showFailure(answer);
   }
 
-  closeDetails(): void {
+  closeAlertDetails(): void {
     this.details = undefined;
   }
 
@@ -167,9 +169,9 @@ export class NotificationHistory {
    * Turns off the selected alerts. The user gets no new notifications from them, but the old ones stay in the
    * list.
    */
-  async unsubscribe(): Promise<void> {
+  async unsubscribeFromSelected(): Promise<void> {
     const { connection, messages, texts } = this.#app;
-    const notifications = this.selected;
+    const notifications = this.selectedNotifications;
     if (!(await messages.confirm(texts.UNSUBSCRIBE, texts.UNSUBSCRIBE_CONFIRMATION))) return;
     const answer = await connection.requestService("api/notifications/unsubscribe", {
       json: notifications.map(({ id, userName, notificationDetailId }) => ({
@@ -183,13 +185,13 @@ export class NotificationHistory {
     if (hasFailed) void messages.alert("", texts.UNSUBSCRIBE_NOTIFICATION_ERROR);
   }
 
-  async #load(): Promise<Answer<unknown>> {
+  async #loadNotifications(): Promise<Answer<unknown>> {
     const { connection, user } = this.#app;
     this.isLoading = true;
-    const applyReadChanges = this.#readChanges.createAnswerUpdater();
+    const applyReadChanges = this.#readChanges.collectNewerChanges();
     const path = `api/notifications/searches/histories/${encodeURIComponent(user.userName)}`;
     const answer = await connection.requestService(path, {
-      json: notificationSearchFields(this.#app),
+      json: buildNotificationSearchFields(this.#app),
       mask: false,
       isRepeatable: true,
       signal: this.#listRequest.nextSignal(),

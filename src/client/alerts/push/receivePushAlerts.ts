@@ -8,7 +8,7 @@ import type { App } from "../../app/App.ts";
 import type { Answer, RequestOptions } from "../../connection/Connection.ts";
 import { isServerBusy, isTemporary } from "../../connection/Failure.ts";
 import type { Device } from "../../device/Device.ts";
-import { describeDevice } from "./describeDevice.ts";
+import { buildDeviceRegistration } from "./buildDeviceRegistration.ts";
 
 const MIN_PAUSE_MS = 15_000;
 /** After this many failures, the pause between two attempts no longer doubles. */
@@ -70,7 +70,7 @@ async function register(
   { connection, device: { push }, user }: App,
   options: RequestOptions,
 ): Promise<Answer<unknown>> {
-  const json = describeDevice(user.userName, await push.register(), push.identity);
+  const json = buildDeviceRegistration(user.userName, await push.register(), push.identity);
   return connection.requestService("api/alerts/registration", {
     json,
     mask: false,

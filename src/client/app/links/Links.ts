@@ -3,7 +3,7 @@ import { log } from "../../../shared/core/log.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import type { Entrance } from "../../connection/Entrance.ts";
 import type { StoredLocation } from "../../connection/User.ts";
-import { type DashboardReference, writeReference } from "../../dashboard/DashboardReference.ts";
+import { type DashboardReference, encodeReference } from "../../dashboard/DashboardReference.ts";
 import { redactLinkSecrets } from "../../logging/secrets.ts";
 import type { App } from "../App.ts";
 import { type ParsedLink, parseLink, readLocation } from "./parseLink.ts";
@@ -85,7 +85,7 @@ export class Links {
     const app = session.isLoggedIn ? this.#getApp() : undefined;
     if (!app) this.#storeRouteInAddress(route);
     const go = () => {
-      this.#applyLocation(location);
+      this.#selectLocation(location);
       app?.closeOverlays();
       app?.routes.go(route);
     };
@@ -112,7 +112,7 @@ export class Links {
     );
     const query = new URLSearchParams(presentKeys.map((key) => [key, String(extras[key])]));
     if (hasDashboard(extras)) void this.openUrl(`orvane://?${query}`);
-    else this.#applyLocation(readLocation(query));
+    else this.#selectLocation(readLocation(query));
   };
 
   /**
@@ -148,11 +148,11 @@ export class Links {
     const { location, ...state } = { ...page.state };
     if (!location) return;
     page.replace(state, page.hash);
-    this.#applyLocation(location);
+    this.#selectLocation(location);
   };
 
   /** The location applies to all dashboards until the user clears it. */
-  #applyLocation(location: StoredLocation | undefined): void {
+  #selectLocation(location: StoredLocation | undefined): void {
     if (!location) return;
     const { device, session, userStore } = this.#entrance;
     if (!session.isLoggedIn) {
@@ -223,5 +223,5 @@ function normalizeAddress(address: string): string {
 
 /** Returns the route that opens a dashboard. Without a dashboard, it is that of the home page. */
 export function routeTo(dashboard: DashboardReference | undefined): string {
-  return dashboard ? `dashboards/${writeReference(dashboard)}` : "home";
+  return dashboard ? `dashboards/${encodeReference(dashboard)}` : "home";
 }

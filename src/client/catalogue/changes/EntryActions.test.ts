@@ -8,7 +8,7 @@ type Started = Awaited<ReturnType<typeof startWithHomePage>>;
 /** Starts the client and opens a folder of the sample server. */
 async function startIn(path: string, dataSet?: number) {
   const started = await startWithHomePage(dataSet === undefined ? {} : { dataSet });
-  started.app.catalogue.openFolder(path);
+  started.app.catalogue.goToFolder(path);
   await expect.poll(() => started.app.catalogue.listing.entries.length).toBeGreaterThan(0);
   return started;
 }
@@ -24,7 +24,7 @@ function entryNamed({ app }: Started, name: string) {
 /** Opens the menu of an entry and chooses one of its commands. */
 function choose(started: Started, name: string, itemId: string) {
   const { entryActions } = started.app.catalogue;
-  entryActions.openMenu(entryNamed(started, name), {} as Element);
+  entryActions.tryOpenMenu(entryNamed(started, name), {} as Element);
   const command = entryActions.menu?.commands.find((each) => each.itemId === itemId);
   if (!command) throw new Error(`${name} has no ${itemId}.`);
   command.run();
@@ -54,7 +54,7 @@ test("renaming a folder changes its name and path in the list", async () => {
   ]);
   expect(entryNamed(started, "North America").path).toBe("/Published/North+America/");
 
-  started.app.catalogue.openFolder("/Published/North America/");
+  started.app.catalogue.goToFolder("/Published/North America/");
   await expect.poll(() => started.app.catalogue.title).toBe("North America");
   expect(started.server.refusals).toEqual([]);
 });
@@ -63,7 +63,7 @@ test("answers from before a change are updated with the change", async () => {
   const started = await startIn("/Published/");
   const { catalogue, dashboards, messages } = started.app;
   await dashboards.showDashboard("&dashboard=Sales Overview", { addsHistoryEntry: true });
-  if (dashboards.current) catalogue.openSaveAs(dashboards.current);
+  if (dashboards.current) catalogue.openSaveAsPanel(dashboards.current);
   const { saveAs } = catalogue;
   await expect.poll(() => saveAs?.serverPicker.isLoading).toBe(false);
 
@@ -92,13 +92,13 @@ test("going back to a saved copy that was renamed shows its new name", async () 
   const { app, device } = started;
   const { catalogue, dashboards } = app;
   await dashboards.showDashboard("&dashboard=Sales Overview", { addsHistoryEntry: true });
-  if (dashboards.current) catalogue.openSaveAs(dashboards.current);
+  if (dashboards.current) catalogue.openSaveAsPanel(dashboards.current);
   const { saveAs } = catalogue;
   await expect.poll(() => saveAs?.serverPicker.isLoading).toBe(false);
   await saveAs?.serverPicker.open("/Private/");
-  saveAs?.setNewName("Mine");
-  await saveAs?.save();
-  catalogue.openFolder("/Private/");
+  saveAs?.setNewDashboardName("Mine");
+  await saveAs?.saveAtServer();
+  catalogue.goToFolder("/Private/");
   await expect.poll(() => names(started)).toContain("Mine");
   await rename(started, "Mine", "Ours");
   device.page.back();
@@ -139,7 +139,7 @@ test("renaming a folder updates the path of the open dashboard in it", async () 
   const { app } = started;
   const folder = entryNamed(started, "Sales Reports");
   await app.dashboards.showDashboard("&dashboard=Sales Q1 2026", { addsHistoryEntry: true });
-  app.catalogue.entryActions.openMenu(folder, {} as Element);
+  app.catalogue.entryActions.tryOpenMenu(folder, {} as Element);
   app.catalogue.entryActions.menu?.commands.at(-1)?.run();
   app.catalogue.entryActions.renamePrompt?.setText("Quarters");
   await app.catalogue.entryActions.renamePrompt?.submit();
@@ -152,7 +152,7 @@ test("renaming the open dashboard changes its title at once", async () => {
   const { catalogue, dashboards } = started.app;
   const entry = entryNamed(started, "Returns Desk");
   await dashboards.showDashboard("&dashboard=Returns Desk", { addsHistoryEntry: true });
-  catalogue.entryActions.openMenu(entry, {} as Element);
+  catalogue.entryActions.tryOpenMenu(entry, {} as Element);
   catalogue.entryActions.menu?.commands.at(-1)?.run();
   catalogue.entryActions.renamePrompt?.setText("Complaints");
   await catalogue.entryActions.renamePrompt?.submit();
@@ -307,7 +307,7 @@ test.each([
         ? { ...response, categories: given.categories }
         : response;
     }
-    catalogue.entryActions.openMenu(
+    catalogue.entryActions.tryOpenMenu(
       { ...entryNamed(started, "Returns Desk"), ...given },
       {} as Element,
     );

@@ -1,11 +1,11 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
-import { checkName } from "../../../shared/ui/prompt/checkName.ts";
 import { NamePrompt } from "../../../shared/ui/prompt/NamePrompt.ts";
+import { validateName } from "../../../shared/ui/prompt/validateName.ts";
 import type { App } from "../../app/App.ts";
 import type { Entry } from "../entries/entries.ts";
-import { normalizePath, replaceNameInPath } from "../paths.ts";
+import { encodeSpacesInPath, replaceNameInPath } from "../paths.ts";
 import { canEditEntries } from "./canEditEntries.ts";
 import { changeFolderTree } from "./changeFolderTree.ts";
 
@@ -39,7 +39,7 @@ export class EntryActions {
   }
 
   /** Returns false if there is nothing that the user may do with the entry. Then, no menu opens. */
-  openMenu(entry: Entry, element: Element): boolean {
+  tryOpenMenu(entry: Entry, element: Element): boolean {
     const commands = this.#listCommands(entry);
     if (commands.length > 0) this.menu = { entry, element, commands };
     return commands.length > 0;
@@ -57,7 +57,7 @@ export class EntryActions {
       itemId: "setHomeDashboardContainer",
       icon: "orvane-homeb.svg",
       text: isHome ? texts.REMOVE_DEFAULT : texts.SET_DEFAULT,
-      run: () => void this.#toggleHome(entry),
+      run: () => void this.#toggleHomeDashboard(entry),
     };
     const changes: readonly EntryCommand[] = [
       {
@@ -79,7 +79,7 @@ export class EntryActions {
     ];
   }
 
-  async #toggleHome(entry: Entry): Promise<void> {
+  async #toggleHomeDashboard(entry: Entry): Promise<void> {
     const { catalogue, messages, texts } = this.#app;
     const { isHome, path } = entry;
     const question = isHome ? texts.REMOVE_DEFAULT : texts.SET_DEFAULT;
@@ -124,7 +124,7 @@ export class EntryActions {
       forbidden: isFolder ? texts.FOLDER_INVALID_CHARACTERS : texts.DASHBOARD_INVALID_CHARACTERS,
       empty: texts.IDS_ERR_NAME_EMPTY,
     };
-    if (!checkName(name, refusals, messages)) return false;
+    if (!validateName(name, refusals, messages)) return false;
     const newPath = replaceNameInPath(path, name);
     const treeAction = isFolder ? "renamefolder" : "renamedashboard";
     const change = { treeAction, path, id: isFolder ? null : id, newPath } as const;
@@ -139,7 +139,7 @@ export class EntryActions {
     if (isFolder) catalogue.userDashboards.isOutdated = true;
     else if (id) dashboards.markChangedAtServer(id);
     const { current } = dashboards;
-    const openPath = normalizePath(current?.description.path ?? "");
+    const openPath = encodeSpacesInPath(current?.description.path ?? "");
     if (isFolder && openPath.startsWith(path)) {
       current?.updateIdentity({ path: newPath + openPath.slice(path.length) });
     } else if (!isFolder && current?.description.id === id) {

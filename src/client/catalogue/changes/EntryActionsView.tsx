@@ -6,7 +6,7 @@ import { NamePromptView } from "../../../shared/ui/prompt/NamePromptView.tsx";
 import type { EntryActions } from "./EntryActions.ts";
 
 /** Shows the menu of a folder or dashboard, and the prompt for its new name. */
-export const EntryActionsView = observer(function EntryOptionsView(props: {
+export const EntryActionsView = observer(function EntryActionsView(props: {
   actions: EntryActions;
 }) {
   const { closeMenu, menu, renamePrompt } = props.actions;

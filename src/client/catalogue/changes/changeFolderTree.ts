@@ -40,8 +40,8 @@ export async function changeFolderTree(
     // Servers confirm a new folder with `success`. For all other changes, they may leave this field out.
     const isDone = change.treeAction === "addfolder" ? data.success : data.success !== false;
     if (isDone && !data.errorMessage) return data;
-    void messages.alert("", connection.describeError(data));
+    void messages.alert("", connection.findErrorMessage(data));
   } else connection.showFailure(answer);
-  void catalogue.refresh();
+  void catalogue.reloadVisibleLists();
   return undefined;
 }

@@ -179,7 +179,7 @@ function EntryTiles(props: EntriesProps) {
     },
     [rows],
   );
-  const { isFlying, watch } = useFastScroll();
+  const { isScrollingFast, measureSpeed } = useFastScroll();
   const updateAnchor = useScrollAnchor(rows);
   const virtualizer = useVirtualizer({
     count: rows.length,
@@ -192,7 +192,7 @@ function EntryTiles(props: EntriesProps) {
     scrollMargin: topPx,
     useFlushSync: false,
     onChange: (list) => {
-      watch(list);
+      measureSpeed(list);
       updateAnchor(list);
     },
   });
@@ -216,7 +216,7 @@ function EntryTiles(props: EntriesProps) {
             leftPx={column * (row.tileWidthPx + gapPx)}
             widthPx={row.tileWidthPx}
             heightPx={row.heightPx}
-            isScrollingFast={isFlying}
+            isScrollingFast={isScrollingFast}
             delaySteps={(index + column) % IMAGE_DELAY_STEPS}
             onOpen={onOpen}
             onLongPress={onLongPress}
@@ -241,5 +241,5 @@ function useFastScroll() {
     last.current = { offset, time };
     setScrollingFast(isScrolling && isFast);
   };
-  return { isFlying: isScrollingFast, watch: measureSpeed };
+  return { isScrollingFast, measureSpeed };
 }

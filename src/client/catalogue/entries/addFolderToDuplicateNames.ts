@@ -1,4 +1,4 @@
-import { formatPath, parentOf } from "../paths.ts";
+import { formatPath, parentPathOf } from "../paths.ts";
 import type { Entry } from "./entries.ts";
 
 /**
@@ -11,12 +11,12 @@ export function addFolderToDuplicateNames(entries: readonly Entry[]): readonly E
   for (const entry of dashboards) {
     const name = normalizeName(entry);
     const folders = foldersByName.get(name) ?? new Set();
-    foldersByName.set(name, folders.add(parentOf(entry.path)));
+    foldersByName.set(name, folders.add(parentPathOf(entry.path)));
   }
   if (foldersByName.size === dashboards.length) return entries;
   return entries.map((entry) => {
     const count = entry.isFolder ? 0 : (foldersByName.get(normalizeName(entry))?.size ?? 0);
-    return count > 1 ? { ...entry, note: formatPath(parentOf(entry.path)) } : entry;
+    return count > 1 ? { ...entry, note: formatPath(parentPathOf(entry.path)) } : entry;
   });
 }
 

@@ -3,7 +3,7 @@ import { Segments } from "../../../shared/ui/fields/Segments.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { FavoritesOrRecent } from "./FavoritesOrRecent.ts";
 
-export const FavoritesOrRecentSwitch = observer(function TopDashboardsSwitch(props: {
+export const FavoritesOrRecentSwitch = observer(function FavoritesOrRecentSwitch(props: {
   list: FavoritesOrRecent;
 }) {
   const { list } = props;

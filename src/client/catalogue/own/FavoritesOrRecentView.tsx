@@ -9,7 +9,7 @@ import type { FavoritesOrRecent } from "./FavoritesOrRecent.ts";
 
 type Props = { app: App; list: FavoritesOrRecent; children?: ReactNode };
 
-export const FavoritesOrRecentView = observer(function TopDashboardsView(props: Props) {
+export const FavoritesOrRecentView = observer(function FavoritesOrRecentView(props: Props) {
   const { app, list, children } = props;
   const { texts } = app;
   const { userDashboards } = app.catalogue;
@@ -37,7 +37,7 @@ export const FavoritesOrRecentView = observer(function TopDashboardsView(props: 
       viewMode={list.viewMode}
       emptyState={empty[userDashboards.status]}
       onOpen={app.catalogue.open}
-      onLongPress={app.catalogue.entryActions.openMenu}
+      onLongPress={app.catalogue.entryActions.tryOpenMenu}
     >
       {children}
     </EntryList>

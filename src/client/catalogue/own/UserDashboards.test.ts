@@ -137,7 +137,7 @@ test("an answer from before a dashboard was deleted doesn't restore it", async (
   if (!entry) throw new Error("There is no dashboard.");
   server.delay("dashboard/list", 100, 1);
   const listing = mine.load();
-  entryActions.openMenu(entry, {} as Element);
+  entryActions.tryOpenMenu(entry, {} as Element);
   entryActions.menu?.commands.find(({ itemId }) => itemId === "deleteDashboardContainer")?.run();
   app.messages.closeBox("yes");
   await listing;

@@ -87,8 +87,8 @@ export class UserDashboards {
     // Reset this before the request. If something changes while the request is running, the list is outdated
     // again.
     this.isOutdated = false;
-    const applyEntryChanges = this.#app.catalogue.localChanges.createAnswerUpdater();
-    const applyFavoriteChanges = this.#localFavoriteChanges.createAnswerUpdater();
+    const applyEntryChanges = this.#app.catalogue.localChanges.collectNewerChanges();
+    const applyFavoriteChanges = this.#localFavoriteChanges.collectNewerChanges();
     const answer = await this.#app.connection.requestData<{ dashboards?: unknown }>(
       { resource: "dashboard", action: "list", type: "user" },
       {
@@ -112,12 +112,12 @@ export class UserDashboards {
   }
 
   /**
-   * Returns `fallback` until the favourites have loaded. The caller knows it from another source, such as the
+   * Returns `valueUntilLoaded` until the favourites have loaded. The caller knows it from another source, such as the
    * open dashboard.
    */
-  isFavorite(id: string, fallback = false): boolean {
+  isFavorite(id: string, valueUntilLoaded = false): boolean {
     const isKnown = this.status === "ready";
-    const known = isKnown ? this.favorites.some((entry) => entry.id === id) : fallback;
+    const known = isKnown ? this.favorites.some((entry) => entry.id === id) : valueUntilLoaded;
     return this.favoriteChanges.get(id) ?? known;
   }
 
@@ -125,9 +125,9 @@ export class UserDashboards {
    * Adds a dashboard to the favourites, or removes it from them. The list changes when the server has
    * confirmed this.
    */
-  async toggleFavorite(id: string, fallback = false): Promise<void> {
+  async toggleFavorite(id: string, valueUntilLoaded = false): Promise<void> {
     const { connection, messages, texts } = this.#app;
-    const isFavorite = !this.isFavorite(id, fallback);
+    const isFavorite = !this.isFavorite(id, valueUntilLoaded);
     const answer = await connection.requestData(
       { resource: "dashboard", action: "favorite", id, value: isFavorite },
       {
@@ -141,7 +141,7 @@ export class UserDashboards {
       // On a phone, the user doesn't see the star change, because it is in a menu that has closed by now.
       // Show a message.
       const text = isFavorite ? texts.DASHBOARD_SAVED_IN : texts.DASHBOARD_REMOVED_FROM;
-      messages.showNotice(format(text, texts.FAVORITES));
+      messages.showBottomToast(format(text, texts.FAVORITES));
       return this.#setFavorite(id, isFavorite);
     }
     // The message is empty if the user has cancelled the request.

@@ -26,9 +26,9 @@ export const OfflineFolder = observer(function OfflineFolder({
   nameInput,
 }: FolderProps) {
   const texts = useTexts();
-  const { offlinePicker: picker, setNewName } = saveAs;
+  const { offlinePicker: picker, setNewDashboardName } = saveAs;
   if (!picker) return null;
-  const { entries, folder, isLoading, isUnreadable, open } = picker;
+  const { entries, folder, isLoading, isStoreUnreadable, open } = picker;
   const text = folder ? texts.NO_SAVED_DASHBOARDS_IN_FOLDER : texts.NO_OFFLINE_FOLDERS;
   return (
     <EntryList
@@ -38,7 +38,7 @@ export const OfflineFolder = observer(function OfflineFolder({
       viewMode="list"
       entries={entries}
       emptyState={
-        isUnreadable ? (
+        isStoreUnreadable ? (
           <EmptyState icon="info.svg" text={texts.OFFLINE_STORAGE_UNREADABLE}>
             <Button onPress={() => void open()}>{texts.IDS_BTN_REFRESH_R}</Button>
           </EmptyState>
@@ -48,10 +48,10 @@ export const OfflineFolder = observer(function OfflineFolder({
       }
       onOpen={({ isFolder, name, path }) => {
         if (isFolder) return void open(path);
-        setNewName(name);
+        setNewDashboardName(name);
         nameInput.current?.focus();
       }}
-      onLongPress={app.catalogue.entryActions.openMenu}
+      onLongPress={app.catalogue.entryActions.tryOpenMenu}
     />
   );
 });
@@ -64,7 +64,7 @@ export const OfflineButtons = observer(function OfflineButtons({ saveAs }: Props
   const texts = useTexts();
   const { offlinePicker: picker } = saveAs;
   if (!picker?.folder) {
-    const isFirst = picker?.entries.length === 0 && !picker.isLoading && !picker.isUnreadable;
+    const isFirst = picker?.entries.length === 0 && !picker.isLoading && !picker.isStoreUnreadable;
     return (
       <Button
         kind={isFirst ? "primary" : "quiet"}
@@ -80,7 +80,7 @@ export const OfflineButtons = observer(function OfflineButtons({ saveAs }: Props
       kind="primary"
       data-item-id="saveButton"
       className="applyBtn"
-      onPress={() => void saveAs.saveOffline()}
+      onPress={() => void saveAs.saveOnDevice()}
     >
       {texts.IDS_BTN_SAVE_S}
     </Button>

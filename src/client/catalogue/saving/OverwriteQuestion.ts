@@ -21,7 +21,7 @@ export class OverwriteQuestion implements PanelPage {
     this.carryOverNotes = carryOverNotes;
   }
 
-  overwrite(): void {
+  confirmOverwrite(): void {
     this.panel.close();
     this.#overwrite(this.carryOverNotes);
   }

@@ -16,7 +16,7 @@ async function startSaving(options: Parameters<typeof startWithHomePage>[0] = {}
   await app.dashboards.showDashboard(ID, { addsHistoryEntry: true });
   const dashboard = app.dashboards.current;
   if (!dashboard) throw new Error("The dashboard did not open.");
-  app.catalogue.openSaveAs(dashboard);
+  app.catalogue.openSaveAsPanel(dashboard);
   const { saveAs } = app.catalogue;
   if (!saveAs) throw new Error("Nothing opened.");
   await expect.poll(() => saveAs.serverPicker.isLoading).toBe(false);
@@ -29,11 +29,11 @@ async function openAndSave(app: App, downLevel: DownLevel, name = "Sales Q1 2026
   const { current } = app.dashboards;
   if (!current) throw new Error("The dashboard did not open.");
   await current.update(current.widgets[0], { downLevel });
-  app.catalogue.openSaveAs(current);
+  app.catalogue.openSaveAsPanel(current);
   const { saveAs } = app.catalogue;
   await expect.poll(() => saveAs?.serverPicker.isLoading).toBe(false);
-  saveAs?.setNewName(name);
-  await saveAs?.save({ carryOverNotes: false });
+  saveAs?.setNewDashboardName(name);
+  await saveAs?.saveAtServer({ carryOverNotes: false });
   return current;
 }
 
@@ -50,7 +50,7 @@ async function list({ saving }: Started, path: string) {
 test("opens in the folder of the dashboard, with its name", async () => {
   const { saving } = await startSaving();
   expect(saving.serverPicker.folder?.path).toBe("/Published/Sales+Reports/");
-  expect(saving.newName).toBe("Sales Q1 2026");
+  expect(saving.newDashboardName).toBe("Sales Q1 2026");
   const own = saving.serverPicker.folder?.entries.find(({ path }) => path === saving.dashboardPath);
   expect(own?.name).toBe("Sales Q1 2026");
 });
@@ -58,7 +58,7 @@ test("opens in the folder of the dashboard, with its name", async () => {
 test("shows the path of the folder that is loading instead of the previous one", async () => {
   const { app, dashboard, server } = await startSaving();
   server.delay("dashboard/list", 50);
-  app.catalogue.openSaveAs(dashboard);
+  app.catalogue.openSaveAsPanel(dashboard);
   const { saveAs } = app.catalogue;
   expect([saveAs?.serverPicker.isLoading, saveAs?.serverPicker.path]).toEqual([
     true,
@@ -72,7 +72,7 @@ test("shows the path of the folder that is loading instead of the previous one",
 
 test('shows "Save" while a folder is loading, so that "Cancel" doesn\'t move there', async () => {
   const { app, dashboard } = await startSaving();
-  app.catalogue.openSaveAs(dashboard);
+  app.catalogue.openSaveAsPanel(dashboard);
   const { saveAs } = app.catalogue;
   expect(saveAs?.serverPicker).toMatchObject({ isLoading: true, canSaveHere: true });
   await saveAs?.serverPicker.open("/");
@@ -86,8 +86,8 @@ test("after saving, the dashboard has its new id and name, and keeps its handle"
   const started = await startSaving();
   const { app, dashboard, device, saving, server } = started;
   const { sid } = dashboard;
-  saving.setNewName("My Quarter");
-  await saving.save();
+  saving.setNewDashboardName("My Quarter");
+  await saving.saveAtServer();
   expect(saving.panel.isOpen).toBe(false);
   expect(sent(started)).toEqual([
     {
@@ -122,8 +122,8 @@ test("a saved dashboard is the first recent one on the home page", async () => {
   const { userDashboards } = app.catalogue;
   // The client has loaded the list before, as after a tap on the star.
   await userDashboards.load();
-  saving.setNewName("My Quarter");
-  await saving.save();
+  saving.setNewDashboardName("My Quarter");
+  await saving.saveAtServer();
   app.routes.go("home");
   await expect.poll(() => userDashboards.recent[0]?.name).toBe("My Quarter");
 });
@@ -132,8 +132,8 @@ test("after saving a dashboard in their own folder, users can edit its layout", 
   const { app, dashboard, saving } = await startSaving();
   expect(canSaveLayout(app, dashboard)).toBe(false);
   await saving.serverPicker.open("/Private/");
-  saving.setNewName("My Quarter");
-  await saving.save();
+  saving.setNewDashboardName("My Quarter");
+  await saving.saveAtServer();
   expect(canSaveLayout(app, dashboard)).toBe(true);
   app.routes.openCurrentRoute();
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
@@ -146,14 +146,14 @@ test("editing the layout of a saved copy leaves the original unchanged", async (
   const [widget] = dashboard.widgets;
   await dashboard.update(widget, { downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" } });
   await saving.serverPicker.open("/Private/");
-  saving.setNewName("My Quarter");
-  await saving.save();
+  saving.setNewDashboardName("My Quarter");
+  await saving.saveAtServer();
   const { id } = dashboard.description;
   expect(device.page.hash).toBe(`#dashboards/${id}`);
 
   await dashboard.editor.startEditing();
   dashboard.editor.draft.title = "Mine";
-  await dashboard.editor.save();
+  await dashboard.editor.saveLayout();
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
   const opened = app.dashboards.current;
   expect(opened?.description).toMatchObject({ id, layout: { header: "Mine" } });
@@ -168,13 +168,13 @@ test.each([true, false])(
   async (carryOver) => {
     const started = await startSaving();
     const { saving } = started;
-    saving.setNewName("Sales Q2 2026");
-    await saving.save();
+    saving.setNewDashboardName("Sales Q2 2026");
+    await saving.saveAtServer();
     expect(saving.panel.isOpen).toBe(true);
     const { overwriteQuestion } = saving;
     expect(overwriteQuestion?.message).toContain("Sales Q2 2026");
     overwriteQuestion?.setCarryOverNotes(carryOver);
-    overwriteQuestion?.overwrite();
+    overwriteQuestion?.confirmOverwrite();
     await expect.poll(() => saving.panel.isOpen).toBe(false);
     expect(overwriteQuestion?.panel.isOpen).toBe(false);
     expect(sent(started).slice(1)).toMatchObject([
@@ -190,8 +190,8 @@ test("replaces a dashboard under its exact name, even if that ends with a space"
   saving.serverPicker.changeEntries((entries) =>
     entries.map((each) => (each.name === name.trim() ? { ...each, name } : each)),
   );
-  saving.setNewName(name);
-  await saving.save();
+  saving.setNewDashboardName(name);
+  await saving.saveAtServer();
   expect(sent(started)).toMatchObject([{ name }]);
 });
 
@@ -202,7 +202,7 @@ test("exploring a widget after saving and going up applies that step only once",
     { keyId: 1, hostCode: "S-09" },
   ];
   await dashboard.update(dashboard.widgets[0], { downLevel: into });
-  await saving.save({ carryOverNotes: false });
+  await saving.saveAtServer({ carryOverNotes: false });
   const opened = await openAndSave(app, { isUplevel: true });
   const [widget] = opened.widgets;
   if (widget) await app.dashboards.exploreWidget(widget);
@@ -216,11 +216,11 @@ test("after a reload, a saved explored widget has its new name and the later ste
   if (source) await app.dashboards.exploreWidget(source);
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
   const explored = app.dashboards.current;
-  if (explored) app.catalogue.openSaveAs(explored);
+  if (explored) app.catalogue.openSaveAsPanel(explored);
   const { saveAs } = app.catalogue;
   await saveAs?.serverPicker.open("/Private/");
-  saveAs?.setNewName("Regions");
-  await saveAs?.save();
+  saveAs?.setNewDashboardName("Regions");
+  await saveAs?.saveAtServer();
   const [widget] = explored?.widgets ?? [];
   await explored?.update(widget, { downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" } });
   app.routes.openCurrentRoute();
@@ -241,7 +241,7 @@ test.each(["My Quarter", "Sales Q1 2026"])(
       downLevel: { keyId: 1, dimensionId: 1, hostCode: "R-2" },
     });
     const before = drilled?.viewerPath;
-    await saving.save({ carryOverNotes: false });
+    await saving.saveAtServer({ carryOverNotes: false });
     const opened = await openAndSave(app, { keyId: 1, hostCode: "S-09" }, name);
     const [widget] = opened.widgets;
     expect(widget?.viewerPath).not.toEqual(before);
@@ -269,9 +269,9 @@ test.each(["My Quarter", "Sales Q1 2026"])(
       { keyId: 1, hostCode: "S-09" },
     ];
     await dashboard.update(widget, { downLevel: into });
-    saving.setNewName(name);
-    await saving.save();
-    saving.overwriteQuestion?.overwrite();
+    saving.setNewDashboardName(name);
+    await saving.saveAtServer();
+    saving.overwriteQuestion?.confirmOverwrite();
     await expect.poll(() => saving.panel.isOpen).toBe(false);
     const saved = pathOf();
     await dashboard.update(widget, { downLevel: { isUplevel: true } });
@@ -308,17 +308,17 @@ test.each([
 ])("the panel keeps the new name if the server %s", async (_, failure, said) => {
   const { app, dashboard, saving, server } = await startSaving();
   server.fail("dashboard/save", failure);
-  saving.setNewName("My Quarter");
-  await saving.save();
+  saving.setNewDashboardName("My Quarter");
+  await saving.saveAtServer();
   expect(app.messages.box?.message).toContain(said);
-  expect(saving).toMatchObject({ newName: "My Quarter", panel: { isOpen: true } });
+  expect(saving).toMatchObject({ newDashboardName: "My Quarter", panel: { isOpen: true } });
   expect(dashboard.title).toBe("Sales Q1 2026");
 });
 
 test("refuses names with forbidden characters before sending them, and shows these characters", async () => {
   const started = await startSaving();
-  started.saving.setNewName("Anna's Q1/Q2/Q3");
-  await started.saving.save();
+  started.saving.setNewDashboardName("Anna's Q1/Q2/Q3");
+  await started.saving.saveAtServer();
   expect(started.app.messages.box?.message).toBe(
     "Dashboard name contains invalid character(s): ' /",
   );
@@ -333,8 +333,8 @@ test("refuses names with forbidden characters before sending them, and shows the
 test("lists a saved dashboard although the server's answer was lost", async () => {
   const { saving, server } = await startSaving();
   server.fail("dashboard/save", { status: 504, body: "<html>", isDone: true });
-  saving.setNewName("My Quarter");
-  await saving.save();
+  saving.setNewDashboardName("My Quarter");
+  await saving.saveAtServer();
   await expect
     .poll(() => saving.serverPicker.entries.map(({ name }) => name))
     .toContain("My Quarter");
@@ -379,8 +379,8 @@ test("when the client resumes, it reloads a folder that has failed, and the user
   device.lifecycle.fireEvent("resume");
   await expect.poll(() => saving.serverPicker.entries).not.toEqual([]);
   expect(saving.serverPicker).toMatchObject({ canSaveHere: true, failure: undefined });
-  saving.setNewName("My Quarter");
-  await saving.save();
+  saving.setNewDashboardName("My Quarter");
+  await saving.saveAtServer();
   expect(saving.panel.isOpen).toBe(false);
 });
 
@@ -390,19 +390,19 @@ test("asks before replacing a dashboard that is missing in the list", async () =
     status: 200,
     body: { dashboardExists: true, message: "Replace it?" },
   });
-  saving.setNewName("Not in the list");
-  await saving.save();
+  saving.setNewDashboardName("Not in the list");
+  await saving.saveAtServer();
   expect(saving.overwriteQuestion?.message).toBe("Replace it?");
 });
 
 test("after a failed save, closing the panel asks whether to discard the name", async () => {
   const { app, saving, server } = await startSaving();
   server.disconnect();
-  saving.setNewName("My Quarter");
-  await saving.save();
+  saving.setNewDashboardName("My Quarter");
+  await saving.saveAtServer();
   app.messages.closeBox();
   for (const answer of ["keep", "discard"]) {
-    expect(saving).toMatchObject({ newName: "My Quarter", panel: { isOpen: true } });
+    expect(saving).toMatchObject({ newDashboardName: "My Quarter", panel: { isOpen: true } });
     const dismissed = saving.panel.dismiss();
     expect(app.messages.box?.message).toBe(app.texts.DISCARD_CHANGES);
     app.messages.closeBox(answer);
@@ -414,14 +414,14 @@ test("after a failed save, closing the panel asks whether to discard the name", 
 test("if the user doesn't wait for the server, the dashboard is saved once and a message says so", async () => {
   const started = await startSaving();
   const { app, dashboard, saving, server } = started;
-  saving.setNewName("My Quarter");
+  saving.setNewDashboardName("My Quarter");
   server.delay("dashboard/save", 300, 1);
-  const done = saving.save();
+  const done = saving.saveAtServer();
   await waitForAnswers();
   app.mask.cancel?.();
   expect(app.mask.isBlocking).toBe(false);
   // A second tap must not save the dashboard twice.
-  await saving.save();
+  await saving.saveAtServer();
   await done;
   expect(sent(started)).toHaveLength(1);
   expect([dashboard.title, saving.panel.isOpen]).toEqual(["My Quarter", false]);
@@ -430,13 +430,13 @@ test("if the user doesn't wait for the server, the dashboard is saved once and a
 
 test("opening a folder during a save works, and going back shows the saved dashboard", async () => {
   const { app, dashboard, device, saving, server } = await startSaving();
-  saving.setNewName("My Quarter");
+  saving.setNewDashboardName("My Quarter");
   server.delay("dashboard/save", 50, 1);
   server.delay("dashboard/list", 400, 1);
-  const done = saving.save();
+  const done = saving.saveAtServer();
   await waitForAnswers();
   app.mask.cancel?.();
-  app.catalogue.openFolder("/Published/");
+  app.catalogue.goToFolder("/Published/");
   const { hash } = device.page;
   await done;
   expect([dashboard.title, device.page.hash]).toEqual(["My Quarter", hash]);
@@ -450,19 +450,19 @@ test("opening a folder during a save works, and going back shows the saved dashb
 
 test("a name that the user corrects during a save can be saved next", async () => {
   const { app, dashboard, saving, server } = await startSaving();
-  saving.setNewName("My Qarter");
+  saving.setNewDashboardName("My Qarter");
   server.delay("dashboard/save", 300, 1);
-  const done = saving.save();
+  const done = saving.saveAtServer();
   await waitForAnswers();
   app.mask.cancel?.();
-  saving.setNewName("My Quarter");
+  saving.setNewDashboardName("My Quarter");
   await done;
-  expect([dashboard.title, saving.panel.isOpen, saving.newName]).toEqual([
+  expect([dashboard.title, saving.panel.isOpen, saving.newDashboardName]).toEqual([
     "My Qarter",
     true,
     "My Quarter",
   ]);
-  await saving.save();
+  await saving.saveAtServer();
   expect([dashboard.title, saving.panel.isOpen]).toEqual(["My Quarter", false]);
 });
 
@@ -470,15 +470,15 @@ test("if the user changes a taken name during a save, nothing is replaced", asyn
   const started = await startSaving();
   const { app, saving, server } = started;
   server.delay("dashboard/save", 300, 1);
-  const done = saving.save();
+  const done = saving.saveAtServer();
   await waitForAnswers();
   app.mask.cancel?.();
-  saving.setNewName("Sales Q2 2026");
+  saving.setNewDashboardName("Sales Q2 2026");
   const { folder } = saving.serverPicker;
   saving.openPreviousFolder();
   await done;
   expect([saving.overwriteQuestion, saving.serverPicker.folder]).toEqual([undefined, folder]);
-  await saving.save();
+  await saving.saveAtServer();
   expect(saving.overwriteQuestion?.message).toContain("Sales Q2 2026");
   expect(sent(started).map(({ isOverwrite }) => isOverwrite)).toEqual([false, false]);
 });
@@ -486,8 +486,8 @@ test("if the user changes a taken name during a save, nothing is replaced", asyn
 test("the back gesture doesn't close the panel during a save", async () => {
   const { app, saving, server } = await startSaving();
   server.delay("dashboard/save", 50);
-  saving.setNewName("My Quarter");
-  const saved = saving.save();
+  saving.setNewDashboardName("My Quarter");
+  const saved = saving.saveAtServer();
   await saving.panel.handleBackGesture();
   expect([app.messages.box, saving.panel.isOpen]).toEqual([undefined, true]);
   await saved;
@@ -575,7 +575,7 @@ test("a new folder appears in alphabetical order, and the dashboard can be saved
   const [folder] = saving.serverPicker.folder?.entries ?? [];
   if (folder) saving.openFolderOrUseName(folder);
   await expect.poll(() => saving.serverPicker.folder?.parentName).toBe("big ideas");
-  await saving.save();
+  await saving.saveAtServer();
   expect(started.dashboard.description.path).toBe("/Published/Samples/big+ideas/Sales+Q1+2026");
 });
 
@@ -599,7 +599,7 @@ test("users without the right to save at the server can only save on the device"
   const { app, dashboard, saving } = await startSaving();
   expect(saving).toMatchObject({ hasServerTab: true, isOfflineTabOpen: false });
   app.features.flags = { ...app.features.flags, supportsPrivateDashboards: false };
-  app.catalogue.openSaveAs(dashboard);
+  app.catalogue.openSaveAsPanel(dashboard);
   expect(app.catalogue.saveAs).toMatchObject({ hasServerTab: false, isOfflineTabOpen: true });
 });
 
@@ -607,7 +607,7 @@ test("after saving on the device, a message names the folder", async () => {
   const { app, saving } = await startSaving();
   saving.showTab("offline");
   await saving.offlinePicker?.addFolder("R&D");
-  await saving.saveOffline();
+  await saving.saveOnDevice();
   expect(saving.panel.isOpen).toBe(false);
   expect(app.messages.currentToast?.message).toBe("Saved in R&amp;D");
 });
@@ -616,8 +616,8 @@ test("refuses to save on the device without a name", async () => {
   const { app, saving } = await startSaving();
   saving.showTab("offline");
   await saving.offlinePicker?.addFolder("Trip");
-  saving.setNewName("");
-  await saving.saveOffline();
+  saving.setNewDashboardName("");
+  await saving.saveOnDevice();
   expect(app.messages.box?.message).toBe(app.texts.OFFLINE_NAME_REQUIRED);
   expect(saving.panel.isOpen).toBe(true);
 });
@@ -626,7 +626,7 @@ test("on the device, a name with a space at the end counts as the same name", as
   const { app, saving } = await startSaving();
   saving.showTab("offline");
   await saving.offlinePicker?.addFolder("Trip");
-  await saving.offlinePicker?.save("Mine");
+  await saving.offlinePicker?.saveDashboard("Mine");
   await saving.offlinePicker?.open();
   saving.openNewFolderPrompt();
   saving.newFolderPrompt?.setText("Trip ");
@@ -636,8 +636,8 @@ test("on the device, a name with a space at the end counts as the same name", as
   app.messages.closeBox();
 
   await saving.offlinePicker?.open(saving.offlinePicker.entries[0]?.path);
-  saving.setNewName("Mine ");
-  void saving.saveOffline();
+  saving.setNewDashboardName("Mine ");
+  void saving.saveOnDevice();
   await expect.poll(question).toBe(app.texts.OFFLINE_NAME_OVERWRITE);
 });
 
@@ -646,11 +646,11 @@ test("a dashboard that was opened by its name is saved with its id", async () =>
   const byName = "&dashboard=Sales Q1 2026&categoryId=1&dbType=published";
   await app.dashboards.showDashboard(byName, { addsHistoryEntry: true });
   const { current } = app.dashboards;
-  if (current) app.catalogue.openSaveAs(current);
+  if (current) app.catalogue.openSaveAsPanel(current);
   const { saveAs } = app.catalogue;
   await expect.poll(() => saveAs?.serverPicker.isLoading).toBe(false);
-  saveAs?.setNewName("My Quarter");
-  await saveAs?.save();
+  saveAs?.setNewDashboardName("My Quarter");
+  await saveAs?.saveAtServer();
   const [request] = server.requestsFor("dashboard/save");
   expect(request?.fields).toMatchObject({ id: ID, sid: current?.sid });
   expect(request?.fields).not.toHaveProperty("type");
@@ -677,9 +677,9 @@ test("lists a new folder only after the server has confirmed it", async () => {
 
 test("saves the dashboard although the session was lost before", async () => {
   const { app, dashboard, saving, server } = await startSaving();
-  saving.setNewName("My Quarter");
+  saving.setNewDashboardName("My Quarter");
   server.restart();
-  await saving.save();
+  await saving.saveAtServer();
   expect([app.messages.box, dashboard.title]).toEqual([undefined, "My Quarter"]);
 });
 
@@ -687,24 +687,24 @@ test("after a lost session, the typed name is still there, also for an explored 
   const { app, dashboard, saving, server } = await startSaving();
   const [source] = dashboard.widgets;
   const reopen = () => {
-    if (app.dashboards.current) app.catalogue.openSaveAs(app.dashboards.current);
+    if (app.dashboards.current) app.catalogue.openSaveAsPanel(app.dashboards.current);
     return app.catalogue.saveAs;
   };
-  saving.setNewName("My Quarter");
+  saving.setNewDashboardName("My Quarter");
   // The panel also closes in this way when the sign-in page appears.
   saving.panel.discardAndClose();
-  expect(reopen()?.newName).toBe("My Quarter");
+  expect(reopen()?.newDashboardName).toBe("My Quarter");
   reopen()?.cancel();
-  expect(reopen()?.newName).toBe("Sales Q1 2026");
+  expect(reopen()?.newDashboardName).toBe("Sales Q1 2026");
 
   if (source) await app.dashboards.exploreWidget(source);
   await expect.poll(() => app.dashboards.current).not.toBe(dashboard);
-  reopen()?.setNewName("Regions");
+  reopen()?.setNewDashboardName("Regions");
   server.restart();
   await app.entrance.guard.checkSession();
-  expect(reopen()?.newName).toBe("Regions");
+  expect(reopen()?.newDashboardName).toBe("Regions");
   await app.catalogue.saveAs?.serverPicker.open("/Private/");
-  await app.catalogue.saveAs?.save();
+  await app.catalogue.saveAs?.saveAtServer();
   expect(app.dashboards.current?.title).toBe("Regions");
   expect(reopen()?.isChanged).toBe(false);
 });

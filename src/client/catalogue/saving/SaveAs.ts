@@ -3,14 +3,14 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import { format } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
-import { checkName } from "../../../shared/ui/prompt/checkName.ts";
 import { NamePrompt } from "../../../shared/ui/prompt/NamePrompt.ts";
+import { validateName } from "../../../shared/ui/prompt/validateName.ts";
 import type { App } from "../../app/App.ts";
 import { isRefusal } from "../../connection/Failure.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { OfflineFolderPicker } from "../../offline/saving/OfflineFolderPicker.ts";
 import type { Entry } from "../entries/entries.ts";
-import { formatPath, normalizePath, parentOf } from "../paths.ts";
+import { encodeSpacesInPath, formatPath, parentPathOf } from "../paths.ts";
 import { OverwriteQuestion } from "./OverwriteQuestion.ts";
 import { ServerFolderPicker } from "./ServerFolderPicker.ts";
 
@@ -59,22 +59,22 @@ export class SaveAs implements PanelPage {
    * The text in the name field. The dashboard stores it, so that it is still there after a lost session has
    * closed the panel.
    */
-  get newName(): string {
+  get newDashboardName(): string {
     return this.#dashboard.newName ?? this.#originalName;
   }
 
-  get #folderPicker(): ServerFolderPicker | OfflineFolderPicker | undefined {
+  get #visibleFolderPicker(): ServerFolderPicker | OfflineFolderPicker | undefined {
     return this.isOfflineTabOpen ? this.offlinePicker : this.serverPicker;
   }
 
-  get #normalizedName(): string {
-    const { entries = [] } = this.#folderPicker ?? {};
+  get #nameToSave(): string {
+    const { entries = [] } = this.#visibleFolderPicker ?? {};
     const names = entries.map(({ name }) => name);
-    return normalizeNewName(names, this.newName);
+    return normalizeNewName(names, this.newDashboardName);
   }
 
   get isChanged(): boolean {
-    return this.isSaving || this.newName !== this.#originalName;
+    return this.isSaving || this.newDashboardName !== this.#originalName;
   }
 
   get onDismiss(): () => Promise<boolean> {
@@ -101,26 +101,26 @@ export class SaveAs implements PanelPage {
   showTab(mode: "offline" | "online"): void {
     this.isOfflineTabOpen = mode === "offline";
     if (this.isOfflineTabOpen)
-      this.offlinePicker = this.#app.offline.openFolderPicker(this.#dashboard);
+      this.offlinePicker = this.#app.offline.createFolderPicker(this.#dashboard);
     else if (!this.serverPicker.folder) void this.serverPicker.openParentFolder(this.dashboardPath);
   }
 
   get dashboardPath(): string {
-    return normalizePath(this.#dashboard.description.path ?? "/");
+    return encodeSpacesInPath(this.#dashboard.description.path ?? "/");
   }
 
-  setNewName(text: string): void {
+  setNewDashboardName(text: string): void {
     this.#dashboard.newName = text;
     this.#dashboard.historyEntry.saveSoon();
   }
 
   cancel(): void {
-    this.#discardName();
+    this.#discardNewName();
     this.panel.discardAndClose();
   }
 
   openFolderOrUseName({ isFolder, name, path }: Entry): void {
-    if (!isFolder) this.setNewName(name);
+    if (!isFolder) this.setNewDashboardName(name);
     // Stay in the current folder while the dashboard is being saved there.
     else if (!this.isSaving) this.serverPicker.openSubfolder(path);
   }
@@ -139,11 +139,11 @@ export class SaveAs implements PanelPage {
   }
 
   /** Saves the dashboard on this device. Its name may contain characters that the server would refuse. */
-  async saveOffline(): Promise<void> {
+  async saveOnDevice(): Promise<void> {
     const { folder } = this.offlinePicker ?? {};
     if (!folder || !this.offlinePicker || this.isSaving) return;
-    const name = this.#normalizedName;
-    if (await this.#trackSaving(this.offlinePicker.save(name)))
+    const name = this.#nameToSave;
+    if (await this.#trackSaving(this.offlinePicker.saveDashboard(name)))
       this.#finishSaving(name, folder.folderName);
   }
 
@@ -151,7 +151,7 @@ export class SaveAs implements PanelPage {
    * Saves the dashboard at the server. If the name is taken, asks the user whether to replace the other
    * dashboard, and then saves again with `overwriteOptions`.
    */
-  async save(overwriteOptions?: { readonly carryOverNotes: boolean }): Promise<void> {
+  async saveAtServer(overwriteOptions?: { readonly carryOverNotes: boolean }): Promise<void> {
     const { catalogue, connection, mask, messages, texts } = this.#app;
     // A dashboard is still being saved, but the user has closed the mask and taps "Save" again. Show the mask
     // again instead of saving twice.
@@ -160,8 +160,8 @@ export class SaveAs implements PanelPage {
       forbidden: texts.DASHBOARD_INVALID_CHARACTERS,
       empty: texts.IDS_ERR_NAME_EMPTY,
     };
-    const name = this.#normalizedName;
-    if (!checkName(name, refusals, messages)) return;
+    const name = this.#nameToSave;
+    if (!validateName(name, refusals, messages)) return;
     const { folder } = this.serverPicker;
     const { parentName, isParentRoot = null, categoryId = null, type = null } = folder ?? {};
     if (!parentName) return void messages.alert("", texts.DASHBOARD_SAVE_MAKE_SELECTION);
@@ -185,10 +185,10 @@ export class SaveAs implements PanelPage {
     if (answer.ok && answer.data?.dashboardExists) {
       const { message = "" } = answer.data;
       // Don't ask about the old name if the user has changed it during the request.
-      if (this.#normalizedName !== name) return;
+      if (this.#nameToSave !== name) return;
       this.overwriteQuestion = new OverwriteQuestion(
         message,
-        (carryOverNotes) => void this.save({ carryOverNotes }),
+        (carryOverNotes) => void this.saveAtServer({ carryOverNotes }),
       );
       return;
     }
@@ -196,7 +196,7 @@ export class SaveAs implements PanelPage {
     // Without a clear refusal, the server may have saved the dashboard. Reload the lists, and don't show the
     // message that rights may be missing.
     if (!isRefusal(answer)) {
-      void catalogue.refresh();
+      void catalogue.reloadVisibleLists();
       return connection.showFailure(answer);
     }
     void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
@@ -204,11 +204,11 @@ export class SaveAs implements PanelPage {
 
   readonly #askToDiscard = async (): Promise<boolean> => {
     const isDiscarded = await this.#app.messages.confirmDiscard();
-    if (isDiscarded) this.#discardName();
+    if (isDiscarded) this.#discardNewName();
     return isDiscarded;
   };
 
-  #discardName(): void {
+  #discardNewName(): void {
     this.#dashboard.newName = undefined;
     this.#dashboard.saveToHistory();
   }
@@ -228,7 +228,7 @@ export class SaveAs implements PanelPage {
     const { errorMessage, id, isFavorite, name, path } = answer;
     const { folder } = this.serverPicker;
     if (errorMessage) return void messages.alert("", errorMessage);
-    this.#finishSaving(requestedName, formatPath(parentOf(path ?? folder?.path ?? "/")));
+    this.#finishSaving(requestedName, formatPath(parentPathOf(path ?? folder?.path ?? "/")));
     // The category and type of the folder decide who may edit the dashboard.
     const { categoryId, type } = folder ?? {};
     this.#dashboard.recordSave({ id, name, path, categoryId, type });
@@ -243,10 +243,10 @@ export class SaveAs implements PanelPage {
   /** Tells the user where the dashboard was saved, and closes the panel. */
   #finishSaving(name: string, folderName: string): void {
     const { messages, texts } = this.#app;
-    messages.showNotice(format(texts.DASHBOARD_SAVED_IN, escapeMarkup(folderName)));
+    messages.showBottomToast(format(texts.DASHBOARD_SAVED_IN, escapeMarkup(folderName)));
     // Keep the panel open if the user has changed the name during the request.
-    if (this.#normalizedName !== name) return;
-    this.#discardName();
+    if (this.#nameToSave !== name) return;
+    this.#discardNewName();
     this.panel.close();
   }
 
@@ -256,7 +256,7 @@ export class SaveAs implements PanelPage {
       forbidden: texts.FOLDER_INVALID_CHARACTERS,
       empty: texts.OFFLINE_FOLDER_NAME_REQUIRED,
     };
-    if (!checkName(name, refusals, messages)) return false;
-    return (await this.#folderPicker?.addFolder(name)) === true;
+    if (!validateName(name, refusals, messages)) return false;
+    return (await this.#visibleFolderPicker?.addFolder(name)) === true;
   }
 }

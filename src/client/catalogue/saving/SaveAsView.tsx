@@ -96,7 +96,7 @@ const ServerButtons = observer(function ServerButtons(props: ServerButtonsProps)
         data-item-id="saveButton"
         className="applyBtn"
         disabled={isLoading}
-        onPress={() => void saveAs.save()}
+        onPress={() => void saveAs.saveAtServer()}
       >
         {texts.IDS_BTN_SAVE_S}
       </Button>
@@ -122,7 +122,7 @@ function Tabs({ saveAs }: { saveAs: SaveAs }) {
   );
 }
 
-const ServerHeader = observer(function Header({ saveAs }: { saveAs: SaveAs }) {
+const ServerHeader = observer(function ServerHeader({ saveAs }: { saveAs: SaveAs }) {
   const texts = useTexts();
   const { path } = saveAs.serverPicker;
   if (isRoot(path)) return <FolderHeader title={texts.DASHBOARDS_HOME} />;
@@ -138,14 +138,18 @@ const NameField = observer(function NameField({ saveAs, nameInput }: FieldProps)
         ref={nameInput}
         label={useTexts().IDS_ST_NAME_2}
         data-item-id="dashboardName"
-        value={saveAs.newName}
-        onChange={saveAs.setNewName}
+        value={saveAs.newDashboardName}
+        onChange={saveAs.setNewDashboardName}
       />
     </PanelListHeader>
   );
 });
 
-const ServerFolder = observer(function Folder({ app, saveAs, nameInput }: Props & FieldProps) {
+const ServerFolder = observer(function ServerFolder({
+  app,
+  saveAs,
+  nameInput,
+}: Props & FieldProps) {
   const { failure, folder, isLoading, open } = saveAs.serverPicker;
   const texts = useTexts();
   const empty =
@@ -169,7 +173,7 @@ const ServerFolder = observer(function Folder({ app, saveAs, nameInput }: Props 
         saveAs.openFolderOrUseName(entry);
         if (!entry.isFolder) nameInput.current?.focus();
       }}
-      onLongPress={app.catalogue.entryActions.openMenu}
+      onLongPress={app.catalogue.entryActions.tryOpenMenu}
     />
   );
 });
@@ -184,8 +188,11 @@ function LoadingFolder() {
 
 type QuestionProps = { question: OverwriteQuestion; target: Element | null };
 
-const OverwriteQuestionView = observer(function Question({ question, target }: QuestionProps) {
-  const { carryOverNotes, message, overwrite, panel, setCarryOverNotes } = question;
+const OverwriteQuestionView = observer(function OverwriteQuestionView({
+  question,
+  target,
+}: QuestionProps) {
+  const { carryOverNotes, message, confirmOverwrite, panel, setCarryOverNotes } = question;
   const texts = useTexts();
   const messageId = useId();
   return (
@@ -225,7 +232,7 @@ const OverwriteQuestionView = observer(function Question({ question, target }: Q
               kind="primary"
               data-item-id="saveButton"
               className="applyBtn"
-              onPress={overwrite}
+              onPress={confirmOverwrite}
             >
               {texts.IDS_BTN_SAVE_S}
             </Button>

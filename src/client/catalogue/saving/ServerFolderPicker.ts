@@ -6,7 +6,7 @@ import { isRefusal } from "../../connection/Failure.ts";
 import { canEditEntries } from "../changes/canEditEntries.ts";
 import { changeFolderTree } from "../changes/changeFolderTree.ts";
 import { type Entry, readEntries } from "../entries/entries.ts";
-import { folderRequestFields, isRoot, normalizePath, parentOf } from "../paths.ts";
+import { encodeSpacesInPath, folderRequestFields, isRoot, parentPathOf } from "../paths.ts";
 import { insertFolder } from "./insertFolder.ts";
 
 /** A folder, with the fields that a request must contain to save a dashboard in it. */
@@ -98,7 +98,7 @@ export class ServerFolderPicker {
   /**
    * Reloads the current folder, because other users may have changed it. If that fails, the old entries stay.
    */
-  async reload(): Promise<void> {
+  async reloadFolder(): Promise<void> {
     if (!this.folder || this.isLoading) return;
     const { path } = this.folder;
     // After a failure, `parentName` and other fields of the folder are missing, too. Load the whole folder
@@ -113,8 +113,8 @@ export class ServerFolderPicker {
    * "/Private/". Then, this opens the root.
    */
   async openParentFolder(path: string): Promise<void> {
-    const parentPath = parentOf(path);
-    if (!(await this.open(parentPath)) && !isRoot(parentPath) && isRoot(parentOf(parentPath)))
+    const parentPath = parentPathOf(path);
+    if (!(await this.open(parentPath)) && !isRoot(parentPath) && isRoot(parentPathOf(parentPath)))
       await this.open("/");
   }
 
@@ -126,7 +126,7 @@ export class ServerFolderPicker {
   async addFolder(name: string): Promise<boolean> {
     if (!this.folder) return false;
     const { path: parentPath } = this.folder;
-    const path = `${parentPath}${normalizePath(name)}/`;
+    const path = `${parentPath}${encodeSpacesInPath(name)}/`;
     const added = await changeFolderTree(this.#app, { treeAction: "addfolder", path, id: null });
     if (!added) return false;
     // The user may have opened another folder during the request.

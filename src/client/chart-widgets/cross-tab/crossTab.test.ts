@@ -4,7 +4,7 @@ import { createSampleHost } from "../../widgets/createSampleHost.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { ChartContent } from "../ChartContent.ts";
-import { toPointRecord } from "../describeMember.ts";
+import { toPointRecord } from "../chartMembers.ts";
 
 const texts = await loadTexts("english");
 const selectedFirstBy = { keyId: 1, dimId: 4, name: "Region" };
@@ -157,10 +157,10 @@ describe("the legend of a cross tab", () => {
     const chart = { ...treeMap, colorAxis: { stops: ["red", "white", "green"] } };
     const { content } = open(chart, { chartSeriesType: "treemap" });
     expect(content.legend).toEqual([]);
-    expect(content.preparedChart.legend?.enabled).toBe(true);
+    expect(content.chartOptions.legend?.enabled).toBe(true);
     const widgetInfo = { hideLegend: true };
     for (const { content } of [open(chart, widgetInfo), open({ ...chart, widgetInfo })])
-      expect(content.preparedChart.legend?.enabled).toBe(false);
+      expect(content.chartOptions.legend?.enabled).toBe(false);
     expect(open({ ...treeMap, widgetInfo }).content.legend).toEqual([]);
   });
 });
@@ -172,7 +172,7 @@ test("the colour of a cell with a negative value depends on the value, not on th
   const colorAxis = { stops: ["white", "blue"] };
   const chart = { ...treeMap, colorAxis, series: [{ type: "treemap", data }] };
   const { content } = open(chart, { chartSeriesType: "treemap" });
-  const colored = content.preparedChart.series?.[0]?.data?.map(
+  const colored = content.chartOptions.series?.[0]?.data?.map(
     (cell) => toPointRecord(cell).colorValue,
   );
   expect(colored).toEqual([undefined, -3, 2, undefined, 4]);
@@ -180,15 +180,15 @@ test("the colour of a cell with a negative value depends on the value, not on th
 
 test("each answer can change the chart type of a cross tab", () => {
   const { widget, content } = open(treeMap, { chartSeriesType: "stripes" });
-  expect(content.preparedChart.series?.[0]?.layoutAlgorithm).toBe("stripes");
+  expect(content.chartOptions.series?.[0]?.layoutAlgorithm).toBe("stripes");
   widget.properties = { chartSeriesType: "column" };
   widget.chart = columns;
-  expect(content.preparedChart).toMatchObject({
+  expect(content.chartOptions).toMatchObject({
     xAxis: [{ scrollbar: { enabled: true } }],
     plotOptions: { series: { legendType: "series" } },
   });
   widget.properties = { chartSeriesType: "treemap" };
   widget.chart = treeMap;
-  expect(content.preparedChart.series?.[0]?.layoutAlgorithm).toBe("squarified");
-  expect(content.preparedChart.plotOptions?.series?.legendType).toBe("point");
+  expect(content.chartOptions.series?.[0]?.layoutAlgorithm).toBe("squarified");
+  expect(content.chartOptions.plotOptions?.series?.legendType).toBe("point");
 });

@@ -2,7 +2,7 @@ import { defaultColors } from "../../../shared/charts/colors.ts";
 import type { HiddenPoints } from "../../../shared/charts/scene.ts";
 import { theme } from "../../../shared/charts/theme.ts";
 import { getCellColors } from "../../../shared/charts/tiles/cells.ts";
-import { toPointRecord } from "../describeMember.ts";
+import { toPointRecord } from "../chartMembers.ts";
 import { listHiddenPoints } from "../hiddenPoints.ts";
 import { createLegend, type LegendEntry } from "../legend.ts";
 import type { WidgetChart } from "../WidgetChart.ts";

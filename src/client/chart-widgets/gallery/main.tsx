@@ -4,7 +4,7 @@ import { loadTexts } from "../../../shared/text/texts.ts";
 import { createSampleHost } from "../../widgets/createSampleHost.ts";
 import { ChartContentView } from "../ChartContentView.tsx";
 import { chartViews } from "../chartViews.tsx";
-import { makeSamples } from "./samples.ts";
+import { createSampleWidgets } from "./samples.ts";
 import "../../../shared/ui/design.css";
 import "./gallery.css";
 
@@ -13,7 +13,7 @@ const root = document.getElementById("root");
 if (root) {
   createRoot(root).render(
     <StrictMode>
-      {makeSamples().map((widget) => {
+      {createSampleWidgets().map((widget) => {
         const View = chartViews[widget.kind] ?? ChartContentView;
         return (
           <section key={widget.id}>

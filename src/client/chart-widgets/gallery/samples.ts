@@ -215,7 +215,7 @@ function makeWidget({ extra, ...definition }: Definition, id: number, surroundin
   return new Widget({ ...answer, ...(isChart && { chart: mergeDeep(chart, extra ?? {}) }) });
 }
 
-export function makeSamples(): Widget[] {
+export function createSampleWidgets(): Widget[] {
   const surroundings = { company: makeCompany(), features: {}, filters: [] };
   return definitions.map((definition, index) => makeWidget(definition, index + 1, surroundings));
 }

@@ -2,8 +2,8 @@ import { observer } from "mobx-react-lite";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
 import { ChartContent } from "../ChartContent.ts";
 import { ChartContentView } from "../ChartContentView.tsx";
+import { getGaugePoint, isNumericGauge } from "./createGaugeOptions.ts";
 import { NumericGauge } from "./NumericGauge.tsx";
-import { getGaugePoint, isNumericGauge } from "./prepareGauge.ts";
 
 /**
  * Shows a gauge as a number or as a chart. The chart also shows the server's message if there is no value.

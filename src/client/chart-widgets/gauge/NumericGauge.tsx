@@ -31,7 +31,7 @@ function Change(change: GaugeFigure) {
 export const NumericGauge = observer(function NumericGauge({ widget, host }: WidgetContentProps) {
   const content = host.contentOf(widget, ChartContent);
   const isNew = host.features.hasFeature("numericGaugeUpdate");
-  const gauge = readNumericGauge(content.preparedChart, isNew, host.locale);
+  const gauge = readNumericGauge(content.chartOptions, isNew, host.locale);
   if (!gauge) return null;
   const { value, changes, previousValue } = gauge;
   return (

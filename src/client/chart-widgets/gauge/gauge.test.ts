@@ -5,7 +5,7 @@ import { createSampleHost } from "../../widgets/createSampleHost.ts";
 import type { TappedMember } from "../../widgets/TappedMember.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { ChartContent } from "../ChartContent.ts";
-import { toPlotBands } from "./prepareGauge.ts";
+import { toPlotBands } from "./createGaugeOptions.ts";
 import { readNumericGauge } from "./readNumericGauge.ts";
 import { createRingScale } from "./ringScale.ts";
 
@@ -63,9 +63,9 @@ describe("the scale of a ring", () => {
       properties: { chartSeriesType: "solidgauge", graphOrientation: "circle" },
       chart: { yAxis: [{ min: -50, max: 50 }], series: [{ data: [{ y, color: "#123456" }] }] },
     });
-    const { drawing } = content;
-    if (!drawing) throw new Error("There is nothing to draw.");
-    const { shapes } = composeChart({ ...drawing, measure: () => 10 });
+    const { drawingInput } = content;
+    if (!drawingInput) throw new Error("There is nothing to draw.");
+    const { shapes } = composeChart({ ...drawingInput, measure: () => 10 });
     const ring = shapes.find((shape) => shape.kind === "path" && shape.fill === "#123456");
     const d = ring?.kind === "path" ? ring.d : "";
     // The first arc ends halfway along the outer edge of the filled part.
@@ -91,12 +91,12 @@ test.each([
   "a %s gauge with the labels %o shows its value as text: %s",
   (chartSeriesType, dataLabels, isThere) => {
     const series = { data: [{ y: 3, dataLabelString: "3 M" }], dataLabels };
-    const { drawing } = open({
+    const { drawingInput } = open({
       properties: { chartSeriesType },
       chart: { series: [series] },
     }).content;
-    if (!drawing) throw new Error("There is nothing to draw.");
-    const { shapes } = composeChart({ ...drawing, measure: () => 10 });
+    if (!drawingInput) throw new Error("There is nothing to draw.");
+    const { shapes } = composeChart({ ...drawingInput, measure: () => 10 });
     const words = shapes.flatMap((shape) => (shape.kind === "texts" ? shape.texts : []));
     expect(words.some(({ text }) => text === "3 M")).toBe(isThere);
   },

@@ -1,6 +1,6 @@
 import { readTextOrNumber } from "../../../shared/core/readers.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
-import { formatGaugeValue, getGaugePoint } from "./prepareGauge.ts";
+import { formatGaugeValue, getGaugePoint } from "./createGaugeOptions.ts";
 
 /** A figure, and the style classes that the server has given it. */
 export interface GaugeFigure {

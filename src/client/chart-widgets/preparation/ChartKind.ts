@@ -6,8 +6,8 @@ import type {
 } from "../../../shared/charts/options.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import type { WidgetProperties } from "../../widgets/WidgetProperties.ts";
-import type { ChartMember, TappedPoint, TappedPosition } from "../describeMember.ts";
-import type { ColoredRanges } from "../gauge/prepareGauge.ts";
+import type { ChartMember, TappedPoint, TappedPosition } from "../chartMembers.ts";
+import type { ColoredRanges } from "../gauge/createGaugeOptions.ts";
 import type { WidgetChart, WidgetValueAxis } from "../WidgetChart.ts";
 import { replaceUnsupportedType } from "./replaceUnsupportedType.ts";
 
@@ -28,7 +28,7 @@ export interface ChartKind {
    * Makes changes that the other settings can't describe. Called when the server's chart has been completed
    * with these settings.
    */
-  readonly prepare?: (chart: WidgetChart, settings: ChartSettings) => WidgetChart;
+  readonly adjustOptions?: (chart: WidgetChart, settings: ChartSettings) => WidgetChart;
   /** The drawing order of horizontal bars, by their colour in lower case. */
   readonly barOrder?: ReadonlyMap<string, number>;
   readonly hasLegend?: boolean;
@@ -36,9 +36,9 @@ export interface ChartKind {
   readonly hasLegendTaps?: boolean;
   readonly hasPointTaps?: boolean;
   /** Returns the member of a tapped point, with what its panel shows. */
-  readonly describePoint?: (tapped: TappedPoint) => ChartMember | undefined;
+  readonly getPointMember?: (tapped: TappedPoint) => ChartMember | undefined;
   /** Returns the member whose name on the axis was tapped, with what its panel shows. */
-  readonly describeName?: (tapped: TappedPosition) => ChartMember | undefined;
+  readonly getAxisMember?: (tapped: TappedPosition) => ChartMember | undefined;
   readonly selectAction?: SelectAction;
 }
 
@@ -50,7 +50,7 @@ export interface ChartSettings {
   readonly widgetInfo: JsonObject;
   readonly isLegendHidden?: boolean;
   /** Whether a drag selects dates or an area. */
-  readonly canSelect: boolean;
+  readonly canSelectByDrag: boolean;
   readonly width: number;
   readonly height: number;
   /** The colours of the widget's palette. */

@@ -1,5 +1,5 @@
-import { getX } from "../dateSelection.ts";
-import { toPointRecord } from "../describeMember.ts";
+import { toPointRecord } from "../chartMembers.ts";
+import { getAxisPosition } from "../dateSelection.ts";
 import type { WidgetChart, WidgetPoint, WidgetSeries } from "../WidgetChart.ts";
 import { getStacking, mapSeries } from "./mapSeries.ts";
 
@@ -9,7 +9,7 @@ type EmptyPoints = ReadonlyMap<number, WidgetPoint>;
 function fillGaps(series: WidgetSeries, emptyPoints: EmptyPoints): WidgetSeries {
   const { data = [] } = series;
   if (data.length >= emptyPoints.size) return series;
-  const points = new Map(data.map((point, index) => [getX(point, index), point]));
+  const points = new Map(data.map((point, index) => [getAxisPosition(point, index), point]));
   const isKnown = [...points.keys()].every((x) => emptyPoints.has(x));
   if (!isKnown) return series;
   return { ...series, data: Array.from(emptyPoints, ([x, empty]) => points.get(x) ?? empty) };

@@ -1,23 +1,27 @@
-import { describeCellOrSegment, describeColumnName } from "../cross-tab/describeCrossTab.ts";
-import { prepareCrossTab } from "../cross-tab/prepareCrossTab.ts";
 import {
-  describeBar,
-  describeDate,
-  describeLine,
-  describeMember,
-  describeMemberAtDate,
-  describePoint,
-} from "../describeMember.ts";
-import { describeGauge } from "../gauge/describeGauge.ts";
-import { prepareGauge } from "../gauge/prepareGauge.ts";
-import { describeScatterPoint } from "../scattergram/describeScatterPoint.ts";
-import { prepareScattergram } from "../scattergram/prepareScattergram.ts";
+  getAxisMember,
+  getBarMember,
+  getLineMember,
+  getMemberAtDate,
+  getPointMember,
+  getTappedDate,
+} from "../chartMembers.ts";
+import { createCrossTabOptions } from "../cross-tab/createCrossTabOptions.ts";
+import { getCrossTabAxisMember, getCrossTabMember } from "../cross-tab/crossTabMembers.ts";
+import { createGaugeOptions } from "../gauge/createGaugeOptions.ts";
+import { getGaugeMember } from "../gauge/getGaugeMember.ts";
+import { createScattergramOptions } from "../scattergram/createScattergramOptions.ts";
+import { getScatterPointMember } from "../scattergram/getScatterPointMember.ts";
 import { addEmptyPointsForDates } from "./addEmptyPoints.ts";
 import type { ChartKind } from "./ChartKind.ts";
-import { prepareComparative } from "./prepareComparative.ts";
-import { preparePie } from "./preparePie.ts";
-import { prepareWaterfall } from "./prepareWaterfall.ts";
-import { prepareMultiMeasureTrend, prepareShareTrend, withTranslucentAreas } from "./timeSeries.ts";
+import { createComparativeOptions } from "./createComparativeOptions.ts";
+import { createPieOptions } from "./createPieOptions.ts";
+import { markWaterfallSum } from "./markWaterfallSum.ts";
+import {
+  createMultiMeasureTrendOptions,
+  createShareTrendOptions,
+  withTranslucentAreas,
+} from "./timeSeries.ts";
 
 const FONT = '"Open Sans", "Open Sans Variable", "Open Sans Stand-in", sans-serif';
 
@@ -29,8 +33,8 @@ const base: ChartKind = {
   hasLegend: true,
   hasLegendTaps: true,
   hasPointTaps: true,
-  describePoint,
-  describeName: describeMember,
+  getPointMember,
+  getAxisMember,
   selectAction: "none",
 };
 
@@ -58,7 +62,7 @@ const comparative: ChartKind = {
     },
   },
   series: { type: "column", threshold: 0 },
-  prepare: prepareComparative,
+  adjustOptions: createComparativeOptions,
 };
 
 const timeSeries: ChartKind = {
@@ -105,13 +109,13 @@ export const chartKinds = {
       ["#f5828d", 2],
     ]),
     hasLegendTaps: false,
-    describePoint: describeBar,
+    getPointMember: getBarMember,
   },
   sharetrend: {
     extends: timeSeries,
     series: { type: "area", groupPadding: 0.05 },
-    prepare: prepareShareTrend,
-    describePoint: describeMemberAtDate,
+    adjustOptions: createShareTrendOptions,
+    getPointMember: getMemberAtDate,
   },
   exceptiontimeseries: {
     extends: timeSeries,
@@ -123,21 +127,21 @@ export const chartKinds = {
         series: { dataLabels: labelsOnColor },
       },
     },
-    prepare: addEmptyPointsForDates,
+    adjustOptions: addEmptyPointsForDates,
     hasLegendTaps: false,
-    describePoint: describeDate,
+    getPointMember: getTappedDate,
   },
   mmtrend: {
     extends: timeSeries,
     series: { type: "area" },
     xAxis: { labels: { align: "right" } },
-    prepare: prepareMultiMeasureTrend,
+    adjustOptions: createMultiMeasureTrendOptions,
   },
-  trend: { extends: timeSeries, series: { type: "area" }, prepare: withTranslucentAreas },
+  trend: { extends: timeSeries, series: { type: "area" }, adjustOptions: withTranslucentAreas },
   comparativetimeseries: {
     extends: timeSeries,
-    prepare: withTranslucentAreas,
-    describePoint: describeLine,
+    adjustOptions: withTranslucentAreas,
+    getPointMember: getLineMember,
   },
   waterfall: {
     extends: base,
@@ -149,24 +153,24 @@ export const chartKinds = {
     },
     series: { type: "waterfall" },
     yAxis: { lineWidth: 1 },
-    prepare: prepareWaterfall,
+    adjustOptions: markWaterfallSum,
     hasLegend: false,
     hasPointTaps: false,
   },
   crosstab: {
     extends: memberSeries,
     options: { chart: { panning: true }, plotOptions: { series: { legendType: "point" } } },
-    prepare: prepareCrossTab,
-    describePoint: describeCellOrSegment,
-    describeName: describeColumnName,
+    adjustOptions: createCrossTabOptions,
+    getPointMember: getCrossTabMember,
+    getAxisMember: getCrossTabAxisMember,
   },
   scattergram: {
     extends: base,
     options: { chart: { zoomType: "xy" } },
     yAxis: { scaleAtZero: false, lineWidth: 1 },
-    prepare: prepareScattergram,
+    adjustOptions: createScattergramOptions,
     hasLegend: false,
-    describePoint: describeScatterPoint,
+    getPointMember: getScatterPointMember,
     selectAction: "areaSelect",
   },
   /** Pies, doughnuts and funnels. */
@@ -174,15 +178,15 @@ export const chartKinds = {
     extends: base,
     options: { plotOptions: { series: { legendType: "point" } } },
     series: { type: "pie" },
-    prepare: preparePie,
+    adjustOptions: createPieOptions,
   },
   gauge: {
     extends: base,
     series: { type: "gauge", dataLabels: { enabled: false } },
     yAxis: { plotOriginLine: false },
-    prepare: prepareGauge,
+    adjustOptions: createGaugeOptions,
     hasLegend: false,
-    describePoint: describeGauge,
+    getPointMember: getGaugeMember,
   },
 } satisfies { readonly [widgetType: string]: ChartKind };
 

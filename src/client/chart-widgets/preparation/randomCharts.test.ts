@@ -4,7 +4,7 @@ import type { PlacedValueAxis } from "../../../shared/charts/plot/axes/placeAxes
 import { type DrawnPlot, drawPlot } from "../../../shared/charts/plot/drawPlot.ts";
 import type { WidgetChart } from "../WidgetChart.ts";
 import { chartKinds } from "./chartKinds.ts";
-import { prepareChart } from "./prepareChart.ts";
+import { createChartOptions } from "./createChartOptions.ts";
 
 const CHARTS = 1500;
 /**
@@ -85,11 +85,11 @@ function randomChart(): WidgetChart {
 
 function draw(chart: WidgetChart): DrawnPlot {
   const [width, height] = [between(200, 1000), between(150, 900)];
-  const options = prepareChart(chart, {
+  const options = createChartOptions(chart, {
     kind: oneOf(chartKinds.comparative, chartKinds.trend),
     properties: { dynamicAxisScaling: random() < 0.3, chartSeriesType: "line" },
     widgetInfo: { isChartInverted: chart.chart?.inverted },
-    canSelect: false,
+    canSelectByDrag: false,
     width,
     height,
     colors: [],

@@ -24,7 +24,10 @@ export function withTranslucentAreas(
   );
 }
 
-export function prepareShareTrend(serverChart: WidgetChart, settings: ChartSettings): WidgetChart {
+export function createShareTrendOptions(
+  serverChart: WidgetChart,
+  settings: ChartSettings,
+): WidgetChart {
   const colored = withTranslucentAreas(serverChart, settings);
   // Shares are compared with the whole, so their axis must include zero.
   const chart = settings.properties.showPercent
@@ -36,7 +39,7 @@ export function prepareShareTrend(serverChart: WidgetChart, settings: ChartSetti
 }
 
 /** Draws the last measure behind the others, with a translucent area. */
-export function prepareMultiMeasureTrend(
+export function createMultiMeasureTrendOptions(
   chart: WidgetChart,
   { colors }: ChartSettings,
 ): WidgetChart {

@@ -28,9 +28,9 @@ test.each([
   [{ hideXAxis: true }, 25],
   [{ hideXAxis: true, hideYAxis: true }, 5],
 ])("with %o, there are %i px below the plot", (properties, marginBottom) => {
-  expect(open(points, {}, properties).content.preparedChart.chart).toMatchObject({ marginBottom });
+  expect(open(points, {}, properties).content.chartOptions.chart).toMatchObject({ marginBottom });
   const chart = { ...points, widgetInfo: properties };
-  expect(open(chart).content.preparedChart.chart).toMatchObject({ marginBottom });
+  expect(open(chart).content.chartOptions.chart).toMatchObject({ marginBottom });
 });
 
 describe("a box around the points of a scattergram", () => {
@@ -46,9 +46,9 @@ describe("a box around the points of a scattergram", () => {
     const { host, content } = open(points, features);
     const areas: object[] = [];
     host.events.on("areaselection", (_, area) => areas.push(area));
-    content.applySelection(box);
+    content.selectDatesOrArea(box);
     expect(areas).toEqual(expected);
-    expect(content.preparedChart.chart?.zoomType).toBe(zoomType);
+    expect(content.chartOptions.chart?.zoomType).toBe(zoomType);
   });
 });
 
@@ -95,7 +95,7 @@ test.each([
 ])("two lines cross at a point while its panel is open (sent as %s)", (_, point) => {
   const { host, content } = open({ ...points, series: [{ data: [[1, 2], point] }] });
   const linesOf = () => {
-    const { xAxis, yAxis } = content.drawing?.options ?? {};
+    const { xAxis, yAxis } = content.drawingInput?.options ?? {};
     return [xAxis, yAxis].map((axes) => axes?.[0]?.plotLines?.at(-1)?.value);
   };
   host.events.on("membertap", (_widget, member) => {

@@ -45,7 +45,7 @@ export class AutomaticSignIn {
     if (this.#signInMethod === "federated") return this.#signInFederated();
     if (this.#signInMethod === undefined) return { ok: false };
     // Begin the attempt before waiting for other tabs. A logout during that time then aborts it.
-    const attempt = session.beginAttempt();
+    const attempt = session.beginSignInAttempt();
     // The tabs sign in one after the other. If the server refuses the password, the others don't send it
     // again.
     return device.runExclusively(`sign-in ${server.dataSetKey}`, () =>

@@ -62,7 +62,7 @@ export class CredentialStore {
   /** Call when the key of a data set has changed. */
   changeDataSetKey(from: string, to: string): void {
     this.#keyChange = this.#readAll()
-      .then((all) => this.#write(renameEntry(all, from, to)))
+      .then((all) => this.#writeAll(renameEntry(all, from, to)))
       .catch((error) => log.error("Credentials could not be moved", error));
   }
 
@@ -72,10 +72,10 @@ export class CredentialStore {
     const userEntries = Object.entries(before).filter(
       ([, stored]) => readCredentials(stored)?.userName === credentials.userName,
     );
-    await this.#write({ ...Object.fromEntries(userEntries), [dataSetKey]: credentials });
+    await this.#writeAll({ ...Object.fromEntries(userEntries), [dataSetKey]: credentials });
   }
 
-  async #write(all: JsonObject): Promise<void> {
+  async #writeAll(all: JsonObject): Promise<void> {
     const text = JSON.stringify(all);
     // Use this value until it is stored, so that no caller reads the previous one.
     this.#unsavedText = text;

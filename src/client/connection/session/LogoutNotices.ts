@@ -16,13 +16,13 @@ export class LogoutNotices {
     device.textStorageChanges.on("changed", (key) => key === NOTICE_KEY && onOtherTabLogout());
   }
 
-  announceLogout(name: string): void {
+  announceLogout(visitName: string): void {
     // The time makes each notice different, because browsers inform other tabs only about changed texts.
-    const notice = { name, time: Date.now() };
+    const notice = { name: visitName, time: Date.now() };
     saveText(this.#device.textStorage, NOTICE_KEY, JSON.stringify(notice));
   }
 
-  isLastLogoutOf(visitName: string): boolean {
+  wasLastLoggedOut(visitName: string): boolean {
     const notice = parseJson(this.#storedNotice);
     return isObject(notice) && notice.name === visitName;
   }
@@ -32,7 +32,7 @@ export class LogoutNotices {
    */
   createLogoutCheck(): (name: string) => boolean {
     const before = this.#storedNotice;
-    return (name) => this.#storedNotice !== before && this.isLastLogoutOf(name);
+    return (name) => this.#storedNotice !== before && this.wasLastLoggedOut(name);
   }
 
   get #storedNotice(): string {

@@ -68,7 +68,7 @@ test("a user who signs in again after a lost connection finds everything as it w
 
 test("a user name in other capitals belongs to the same user, who finds everything as it was", async () => {
   const { app, client } = await startClient();
-  app.locations.saveSelection([{ hostCode: "S-01" }]);
+  app.locations.storeSelection([{ hostCode: "S-01" }]);
   app.routes.go("settings");
   loseConnection(client);
   await signIn(client, "Demo", "demo");
@@ -83,7 +83,7 @@ test("if choices are stored for several spellings of a user name, the typed spel
   const { userStore } = client.entrance;
   const chosen = (hostCode: string) => ({ selectedLocations: [{ hostCode }] });
   const { name = "" } = app.session.visit ?? {};
-  app.locations.saveSelection(chosen("S-02").selectedLocations);
+  app.locations.storeSelection(chosen("S-02").selectedLocations);
   const { choices } = userStore.user;
   await userStore.update({
     choices: { [name.replace("demo", "Demo")]: chosen("S-01"), ...choices },
@@ -119,8 +119,8 @@ test("another user starts on the home page, without anything of the previous use
 
 test("users of the same device get their own locations and filter settings, never those of others", async () => {
   const { app, client, device, server } = await startClient();
-  const choose = (hostCode: string) => client.app?.locations.saveSelection([{ hostCode }]);
-  await app.locations.setServiceOn(true);
+  const choose = (hostCode: string) => client.app?.locations.storeSelection([{ hostCode }]);
+  await app.locations.setLocationServiceOn(true);
   choose("S-01");
   app.user.useGlobalFilters = false;
   app.session.logout({ isFromUser: true });
@@ -135,7 +135,7 @@ test("users of the same device get their own locations and filter settings, neve
   await signIn(tab.client, "demo");
   expect(tab.client.app?.locations.appliedLocations).toEqual([{ hostCode: "S-01" }]);
   expect(tab.client.app?.user.useGlobalFilters).toBe(false);
-  tab.client.app?.locations.saveSelection([]);
+  tab.client.app?.locations.storeSelection([]);
   expect(places()).toEqual([{ hostCode: "S-05" }]);
 
   await client.entrance.server.chooseDataSet(DATA_SET.themed);
@@ -269,7 +269,7 @@ test.each([true, false])(
     const { hash } = device.page;
     const { interaction, layout, saveToHistory } = app.dashboards.current ?? {};
     const [widget] = layout?.visibleWidgets ?? [];
-    if (widget) layout?.fillPage(widget);
+    if (widget) layout?.maximizeWidget(widget);
     if (isBegun)
       interaction?.knowledge.dashboardInformation.findOrCreateDraft("comment").setText("Half a");
     saveToHistory?.();

@@ -110,7 +110,7 @@ export class Session {
     });
   }
 
-  beginAttempt(): SignInAttempt {
+  beginSignInAttempt(): SignInAttempt {
     return {
       signal: this.#latestSignIn.nextSignal(),
       hasLoggedOut: this.#logoutNotices.createLogoutCheck(),
@@ -123,7 +123,7 @@ export class Session {
     { attempt, ...maskOption }: MaskOption & { readonly attempt?: SignInAttempt } = {},
   ): Promise<SignInResult> {
     const { userName, password } = credentials;
-    const { signal, hasLoggedOut } = attempt ?? this.beginAttempt();
+    const { signal, hasLoggedOut } = attempt ?? this.beginSignInAttempt();
     const signIn = await this.#authenticate(credentials, signal, maskOption);
     if (!signIn.ok) return signIn;
     // The user has logged out in another tab meanwhile.
@@ -173,7 +173,7 @@ export class Session {
     }
     this.isLoggedIn = false;
     this.#latestSignIn.abort();
-    this.#dependencies.connection.suspendRequests();
+    this.#dependencies.connection.abortShortRequests();
     this.events.fireEvent("userlogout", { isFromUser });
   }
 
@@ -196,7 +196,7 @@ export class Session {
   /** Call when the server answers again and still knows the session. */
   resume(): void {
     if (!this.response) return;
-    if (!this.isLoggedIn) this.#dependencies.connection.resumeRequests();
+    if (!this.isLoggedIn) this.#dependencies.connection.finishLongRequests();
     this.isLoggedIn = true;
     this.events.fireEvent("renewed", this.response, { isNew: false });
   }
@@ -242,7 +242,7 @@ export class Session {
   }
 
   #reportLogoutInOtherTab(): void {
-    if (this.visit && this.#logoutNotices.isLastLogoutOf(this.visit.name)) {
+    if (this.visit && this.#logoutNotices.wasLastLoggedOut(this.visit.name)) {
       this.events.fireEvent("loggedoutelsewhere");
     }
   }
@@ -334,7 +334,7 @@ export class Session {
     const { alwaysShowGridTotalsAndAverages } = response.serverConfig ?? {};
     const flags = { alwaysShowGridTotalsAndAverages, ...response.features };
     // A version sent as a number can't be compared: 8.2 may be 8.20.
-    features.setFeatureMap(flags, readText(response.apiVersion));
+    features.setFlags(flags, readText(response.apiVersion));
     void userStore.save();
     this.response = response;
     const { apiVersion, engineVersion } = response;
@@ -342,7 +342,7 @@ export class Session {
       ...(apiVersion !== undefined && { apiVersion }),
       ...(engineVersion !== undefined && { engineVersion }),
     };
-    if (!isRenewal) connection.resumeRequests();
+    if (!isRenewal) connection.finishLongRequests();
     this.isLoggedIn = true;
     this.isLocked = false;
     if (isRenewal) this.events.fireEvent("renewed", response, { isNew: true });

@@ -25,7 +25,7 @@ async function start() {
   const { app, server, client } = started;
   const { entrance } = client;
   // Otherwise, requests for alerts could notice first that the server is unreachable.
-  app.alerts.stop();
+  app.alerts.stopReceiving();
   server.forgetRequests();
   return {
     ...started,
@@ -114,10 +114,13 @@ test("if each new session is lost at once, the client signs in five times and th
     await vi.advanceTimersByTimeAsync(100);
   }
   expect(count("authentication/login")).toBe(5);
-  expect(entrance.guard.isAskingUser).toBe(true);
+  expect(entrance.guard.isLostConnectionShown).toBe(true);
   await choose(entrance.messages, "reconnect");
   await vi.advanceTimersByTimeAsync(100);
-  expect([entrance.session.isLoggedIn, entrance.guard.isAskingUser]).toEqual([true, false]);
+  expect([entrance.session.isLoggedIn, entrance.guard.isLostConnectionShown]).toEqual([
+    true,
+    false,
+  ]);
 });
 
 test("an expired session is renewed without a message", async () => {
@@ -723,7 +726,7 @@ test("a user who doesn't discard unfinished work for offline mode is asked again
   editor?.setTitle("Mine");
   server.expireSessions();
   server.fail("authentication/login", { status: 401, body: { error: "x" } });
-  await editor?.save();
+  await editor?.saveLayout();
   await vi.advanceTimersByTimeAsync(0);
   await choose(messages, "offline");
   expect(messages.box?.message).toBe(texts.DISCARD_CHANGES);
@@ -878,7 +881,7 @@ test("the back button changes nothing behind the message about a lost connection
   app.routes.go(SALES);
   await vi.advanceTimersByTimeAsync(1000);
   const { current } = app.dashboards;
-  current?.interaction.openFilters();
+  current?.interaction.openFilterPanel();
   server.disconnect();
   await vi.advanceTimersByTimeAsync(30_000);
   expect(entrance.messages.box?.title).toBe(entrance.texts.LOST_CONNECTION);

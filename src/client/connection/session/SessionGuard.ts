@@ -51,7 +51,7 @@ const SHORT_SESSION_MS = 5000;
 const MAX_SHORT_SESSIONS = 5;
 
 type ConnectionState =
-  | "well"
+  | "connected"
   /** The server did not answer the last check. */
   | "silent"
   /**
@@ -72,7 +72,7 @@ interface Renewal {
 export class SessionGuard {
   readonly #dependencies: GuardDependencies;
   readonly #keepAlive: KeepAlive;
-  #state: ConnectionState = "well";
+  #state: ConnectionState = "connected";
   #renewedAt = Number.NEGATIVE_INFINITY;
   /** How many sessions in a row were lost within `SHORT_SESSION_MS`. */
   #shortSessionCount = 0;
@@ -98,7 +98,7 @@ export class SessionGuard {
       if (typeof this.#state === "object" && !mainPage.isOfflineMode) await this.#state.done;
     };
     session.events.on("login", () => {
-      if (this.#state === "silent") this.#state = "well";
+      if (this.#state === "silent") this.#state = "connected";
       this.#closeLostConnectionMessage();
       void this.checkSession();
     });
@@ -122,13 +122,13 @@ export class SessionGuard {
   /**
    * Whether the message about a lost connection is open. It closes automatically when the connection is back.
    */
-  get isAskingUser(): boolean {
+  get isLostConnectionShown(): boolean {
     const { messages, texts } = this.#dependencies;
     return messages.box?.title === texts.LOST_CONNECTION;
   }
 
   /** Checks the session regularly until the signal aborts. */
-  startChecks(signal?: AbortSignal): void {
+  startSessionChecks(signal?: AbortSignal): void {
     this.events.on("retry", this.#checkLostConnection, signal);
     const timers = [
       setInterval(this.#fireRetryIfDue, RETRY_INTERVAL_MS),
@@ -151,7 +151,7 @@ export class SessionGuard {
       : await this.#checkHeartbeat(this.#state === "silent" ? 1 : undefined, pauseMs);
     // Don't disturb a signed-out user in offline mode with messages or an automatic sign-in.
     const isSignedOutOffline = mainPage.isOfflineMode && !session.isLoggedIn;
-    if (heartbeat === "alive" || !isSignedOutOffline) await this.#handleHeartbeat(heartbeat);
+    if (heartbeat === "alive" || !isSignedOutOffline) await this.#continueOrRenewSession(heartbeat);
   }
 
   /** Continues with the old session if the server still knows it. Otherwise, signs in again. */
@@ -170,14 +170,15 @@ export class SessionGuard {
     const { biometrics, server, mainPage } = this.#dependencies;
     const before = this.#state;
     // If the client started without a connection, it doesn't know yet how to sign in to the data set.
-    if (server.hasFailed) await server.retryConnect();
+    if (server.isUnavailable) await server.retryConnect();
     if (cancelled.aborted) return;
     if (!(await biometrics.verifyUser())) return mainPage.show("login");
     const heartbeat = await this.#checkHeartbeat();
     if (cancelled.aborted && heartbeat !== "alive") return;
     // An earlier sign-in may be stuck on the lost connection. Allow another one.
-    if (heartbeat && typeof before === "object" && this.#state === before) this.#state = "well";
-    await this.#handleHeartbeat(heartbeat);
+    if (heartbeat && typeof before === "object" && this.#state === before)
+      this.#state = "connected";
+    await this.#continueOrRenewSession(heartbeat);
   };
 
   async #checkAfterResume(): Promise<void> {
@@ -190,7 +191,7 @@ export class SessionGuard {
   /** Call when another sign-in may succeed by now. */
   #allowNewSignIn(): void {
     this.#shortSessionCount = 0;
-    if (this.#state === "tried") this.#state = "well";
+    if (this.#state === "tried") this.#state = "connected";
   }
 
   /**
@@ -199,11 +200,11 @@ export class SessionGuard {
    */
   async #checkAfterNoResponse(): Promise<void> {
     if (!this.#dependencies.session.isLoggedIn) return;
-    if ((await this.#checkHeartbeat()) === "silent") this.#setState("silent");
+    if ((await this.#checkHeartbeat()) === "silent") this.#setConnectionState("silent");
   }
 
   /** Does nothing during a sign-in, which sets the state itself. */
-  #setState(state: "well" | "silent"): void {
+  #setConnectionState(state: "connected" | "silent"): void {
     if (typeof this.#state === "object") return;
     if (this.#state !== "silent") this.#retrySchedule.reset();
     this.#state = state;
@@ -236,7 +237,7 @@ export class SessionGuard {
   }
 
   /** Continues with a session that the server knows, and renews one that it doesn't. */
-  async #handleHeartbeat(heartbeat: HeartbeatResult | undefined): Promise<void> {
+  async #continueOrRenewSession(heartbeat: HeartbeatResult | undefined): Promise<void> {
     if (heartbeat === undefined) return;
     // A sign-in is already running. Wait for its result.
     if (typeof this.#state === "object") return this.#state.done;
@@ -247,7 +248,7 @@ export class SessionGuard {
       return this.#renewSession();
     }
     const before = this.#state;
-    this.#setState(heartbeat === "silent" ? "silent" : "well");
+    this.#setConnectionState(heartbeat === "silent" ? "silent" : "connected");
     if (heartbeat === "silent") return this.#handleLostConnection();
     if (before === "silent" || !session.isLoggedIn) session.resume();
     this.#closeLostConnectionMessage();
@@ -255,7 +256,7 @@ export class SessionGuard {
   }
 
   #closeLostConnectionMessage(): void {
-    if (this.isAskingUser) this.#dependencies.messages.closeBox();
+    if (this.isLostConnectionShown) this.#dependencies.messages.closeBox();
   }
 
   async #hasLostSession({ instanceId, shouldNotifyUser }: RefusedRequest): Promise<boolean> {
@@ -287,11 +288,11 @@ export class SessionGuard {
     const shouldSignIn = before !== "tried" && this.#shortSessionCount < MAX_SHORT_SESSIONS;
     const renewal = { done: Promise.resolve(), shouldNotifyUser };
     this.#state = renewal;
-    renewal.done = this.#signInAgain(renewal, shouldSignIn);
+    renewal.done = this.#runRenewal(renewal, shouldSignIn);
     return renewal.done;
   }
 
-  async #signInAgain(renewal: Renewal, shouldSignIn: boolean): Promise<void> {
+  async #runRenewal(renewal: Renewal, shouldSignIn: boolean): Promise<void> {
     const { messages, server, session, mainPage } = this.#dependencies;
     const { visit } = session;
     // If the user taps "Reconnect" meanwhile, another renewal replaces this one.
@@ -300,7 +301,7 @@ export class SessionGuard {
     if (isReplaced()) return;
     // Another data set has replaced the user's, so close everything that was open.
     if (visit ? visit.ended.aborted : server.savedSettings.isLeft) {
-      this.#state = "well";
+      this.#state = "connected";
       return mainPage.isOfflineMode ? mainPage.goOffline() : session.endVisit();
     }
     const { box } = messages;
@@ -311,7 +312,7 @@ export class SessionGuard {
     // If another message has opened during the sign-in, `#notifyOfRenewal` must not replace it.
     const isOtherMessageOpen = messages.box !== undefined && messages.box !== box;
     // After a temporary failure, allow another sign-in, because it may succeed.
-    this.#state = hasFailedTemporarily(signIn) ? "well" : "tried";
+    this.#state = hasFailedTemporarily(signIn) ? "connected" : "tried";
     if (!signIn.ok) return this.#handleLostConnection();
     this.#renewedAt = performance.now();
     if (renewal.shouldNotifyUser && !isOtherMessageOpen) this.#notifyOfRenewal();
@@ -341,11 +342,11 @@ export class SessionGuard {
   /** Lets the user choose whether to reconnect, to sign in or to work offline. */
   async askHowToContinue(): Promise<void> {
     const { automaticSignIn, connection, messages, session, texts, mainPage } = this.#dependencies;
-    if (mainPage.active === "login" || this.isAskingUser) return;
+    if (mainPage.active === "login" || this.isLostConnectionShown) return;
     // A signed-out user may already be signing in again. Another logout would abort that.
     if (session.isLoggedIn) session.logout({ isFromUser: false });
     const canReconnect = await automaticSignIn.isPossible();
-    if (session.isLoggedIn || this.isAskingUser) return;
+    if (session.isLoggedIn || this.isLostConnectionShown) return;
     const choices = [
       ...(canReconnect ? [{ id: "reconnect", text: texts.RECONNECT }] : []),
       { id: "login", text: texts.LOGIN },

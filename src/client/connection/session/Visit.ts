@@ -24,7 +24,7 @@ export class Visit {
     this.name = this.name.replace(from, to);
   }
 
-  isNamed(name: string): boolean {
+  hasName(name: string): boolean {
     return name === this.name || this.#formerNames.includes(name);
   }
 

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { startClient } from "../../../../tests/startClient.ts";
-import { listLeaves } from "../../data-grid/gridData.ts";
+import { listLeafHeaders } from "../../data-grid/gridData.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { MemberCard } from "../../interaction/member/MemberCard.ts";
 import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
@@ -62,16 +62,16 @@ async function start(character: ServerBehavior = {}, name = "Layout l2x1") {
       const { widgetSelector } = current().editor;
       for (const widget of widgetSelector?.widgets ?? []) {
         if (widgetSelector?.selectedWidgets.includes(widget) !== ids.includes(widget.id))
-          widgetSelector?.toggle(widget);
+          widgetSelector?.toggleWidget(widget);
       }
-      await widgetSelector?.panel.apply();
+      await widgetSelector?.panel.applyAndClose();
     },
     /** Selects a layout or a colour in the wizard, and confirms it. */
     choose: (choice: { layoutType?: string; background?: string }) => {
       const { editor } = current();
       editor.openWizard();
       if (editor.wizard) Object.assign(editor.wizard, choice);
-      editor.applyWizard();
+      editor.applyWizardToDraft();
     },
     saved: () => {
       const requests = server.requestsFor("dashboard/saveMobileLayout");
@@ -94,7 +94,7 @@ test.each(SERVER_BEHAVIORS)(
     await editor().startEditing();
     await fill(1, [1]);
     await fill(3, [3, 5]);
-    await editor().save();
+    await editor().saveLayout();
     await waitForAnswers();
     expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
     const leaf = (...widgetIds: number[]) => ({ widgetIds });
@@ -137,7 +137,7 @@ test.each(SERVER_BEHAVIORS)(
     editor().closePreview();
     expect(drafted()).toEqual([[], [1], [5]]);
 
-    void editor().cancel();
+    void editor().cancelEditing();
     app.messages.closeBox("discard");
     await waitForAnswers();
     expect([editor().state, shown()]).toEqual(["view", [[1, 2, 3], [4], [5]]]);
@@ -151,7 +151,7 @@ test.each(SERVER_BEHAVIORS)(
   async (_, character) => {
     const { app, current, editor, fill } = await start(character);
     const filling = () => current().layout.fillingWidgets.map(({ id }) => id);
-    current().layout.fillPage(widgetOf(current(), 4));
+    current().layout.maximizeWidget(widgetOf(current(), 4));
     for (const changed of [[], [2]]) {
       for (const isPreviewed of [false, true]) {
         await editor().startEditing();
@@ -161,7 +161,7 @@ test.each(SERVER_BEHAVIORS)(
           await waitForAnswers();
           expect([editor().state, filling()]).toEqual(["preview", []]);
         }
-        void editor().cancel();
+        void editor().cancelEditing();
         app.messages.closeBox("discard");
         await waitForAnswers();
         expect([editor().state, filling()]).toEqual(["view", [4]]);
@@ -177,7 +177,7 @@ test("a widget that has not loaded yet is still visible after Cancel", async () 
   const [slot] = slotsOf(current()).slots;
   if (slot) slotsOf(current()).showWidgetInSlot(slot, 1);
   await editor().startEditing();
-  await editor().cancel();
+  await editor().cancelEditing();
   expect([inFront()?.id, inFront()?.isLoaded]).toEqual([2, false]);
 });
 
@@ -215,7 +215,7 @@ test.each(SERVER_BEHAVIORS)("a preview can be saved (widgets load %s)", async (_
   await fill(1, [2]);
   editor().showPreview();
   await waitForAnswers();
-  await editor().save();
+  await editor().saveLayout();
   await waitForAnswers();
   expect([editor().state, device.page.hash, shown()]).toEqual(["view", address, [[2], [4], [5]]]);
   expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
@@ -224,18 +224,18 @@ test.each(SERVER_BEHAVIORS)("a preview can be saved (widgets load %s)", async (_
 test("a new layout of a copy can be previewed and saved, and the original keeps its own", async () => {
   const { app, current, editor, fill, open, shown } = await start({ dataSet: DATA_SET.strict });
   const before = shown();
-  app.catalogue.openSaveAs(current());
+  app.catalogue.openSaveAsPanel(current());
   const { saveAs } = app.catalogue;
   await expect.poll(() => saveAs?.serverPicker.isLoading).toBe(false);
   await saveAs?.serverPicker.open("/Private/");
-  saveAs?.setNewName("Mine");
-  await saveAs?.save();
+  saveAs?.setNewDashboardName("Mine");
+  await saveAs?.saveAtServer();
   await editor().startEditing();
   await fill(1, [3]);
   editor().showPreview();
   await waitForAnswers();
   expect([editor().state, current().title]).toEqual(["preview", "Mine"]);
-  await editor().save();
+  await editor().saveLayout();
   await waitForAnswers();
   expect([current().title, shown()]).toEqual(["Mine", [[3], [4], [5]]]);
   await open();
@@ -258,12 +258,12 @@ test.each([
     await editor().startEditing();
     await fill(3, []);
     server.fail("dashboard/saveMobileLayout", failure);
-    await editor().save();
+    await editor().saveLayout();
     expect(app.messages.box?.message).toBe(app.texts[text]);
     expect([editor().state, drafted()]).toEqual(["layout", [[1, 2, 3], [4], []]]);
     // Only these two requests were sent. The client must not repeat or undo a failed save by itself, because
     // another user may have saved a layout in the meantime.
-    await editor().save();
+    await editor().saveLayout();
     expect(saved()).toHaveLength(2);
   },
 );
@@ -273,7 +273,7 @@ test("a user who stops waiting for a save sees its result, and keeps newer chang
   await editor().startEditing();
   await fill(3, []);
   server.delay("dashboard/saveMobileLayout", 500, 1);
-  const saving = editor().save();
+  const saving = editor().saveLayout();
   await waitForAnswers();
   app.mask.cancel?.();
   expect(app.mask.isBlocking).toBe(false);
@@ -281,7 +281,7 @@ test("a user who stops waiting for a save sees its result, and keeps newer chang
   await saving;
   expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
   expect([editor().state, editor().draft.title]).toEqual(["layout", "Newer"]);
-  await editor().save();
+  await editor().saveLayout();
   await waitForAnswers();
   expect([editor().state, saved().length]).toEqual(["view", 2]);
 });
@@ -294,10 +294,10 @@ test("a user who opens a folder while a preview is saved gets there, and sees th
   await waitForAnswers();
   server.delay("dashboard/saveMobileLayout", 50, 1);
   server.delay("dashboard/list", 200, 1);
-  const saving = editor().save();
+  const saving = editor().saveLayout();
   await waitForAnswers();
   app.mask.cancel?.();
-  app.catalogue.openFolder("/Published/");
+  app.catalogue.goToFolder("/Published/");
   app.messages.closeBox("discard");
   await saving;
   await expect.poll(() => app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
@@ -310,7 +310,7 @@ test("the background colour doesn't change when a layout is saved several times"
     await editor().startEditing();
     editor().draft.title = `  ${title} `;
     if (title === "One") choose({ background: "#4490CC" });
-    await editor().save();
+    await editor().saveLayout();
   }
   const written = saved().map(({ header, background }) => [header, background]);
   expect(written).toEqual(["One", "Two", "Three"].map((title) => [title, "#4490CC"]));
@@ -359,7 +359,7 @@ test("the back button does nothing while a layout is being saved", async () => {
   await editor().startEditing();
   await fill(1, [2]);
   server.delay("dashboard/saveMobileLayout", 40);
-  const saving = editor().save();
+  const saving = editor().saveLayout();
   device.page.back();
   await waitForAnswers();
   expect(app.messages.box?.message).not.toBe(app.texts.DISCARD_CHANGES);
@@ -378,7 +378,7 @@ test.each(SERVER_BEHAVIORS)(
     await waitForAnswers();
     expect([editor().state, shown()]).toEqual(["preview", before]);
     editor().closePreview();
-    await editor().cancel();
+    await editor().cancelEditing();
     expect([editor().state, app.messages.box]).toEqual(["view", undefined]);
   },
 );
@@ -452,7 +452,7 @@ test.each(SERVER_BEHAVIORS)(
     await reload();
     expect([editor().state, drafted()]).toEqual(["layout", [[2], [4], [5]]]);
     expect([editor().draft.title, editor().hasUnsavedChanges]).toEqual(["100% Mine", true]);
-    await editor().save();
+    await editor().saveLayout();
     await waitForAnswers();
     expect(saved()).toHaveLength(1);
     await reload();
@@ -465,12 +465,12 @@ test("without a connection, the user can leave the editor, and is asked before c
   await editor().startEditing();
   await fill(1, [2]);
   server.disconnect();
-  await editor().save();
+  await editor().saveLayout();
   editor().showPreview();
   await waitForAnswers();
   app.messages.closeBox();
   expect([editor().state, drafted()]).toEqual(["layout", [[2], [4], [5]]]);
-  void editor().cancel();
+  void editor().cancelEditing();
   expect(app.messages.box?.message).toBe(app.texts.DISCARD_CHANGES);
   app.messages.closeBox("discard");
   await waitForAnswers();
@@ -539,7 +539,7 @@ test("in a preview, the user can't drill down, sort or change anything", async (
   if (!widget) throw new Error("There is no grid.");
   const grid = current().contentOf(widget, GridContent);
   const canSort = () =>
-    listLeaves(grid.gridData.columns).some(({ dataIndex = "" }) =>
+    listLeafHeaders(grid.gridData.columns).some(({ dataIndex = "" }) =>
       grid.getNextSortDirection(dataIndex),
     );
   expect(canSort()).toBe(true);
@@ -551,7 +551,7 @@ test("in a preview, the user can't drill down, sort or change anything", async (
   expect(interaction.findOpenCard(MemberCard)?.actions).toEqual([]);
   interaction.openWidgetCard(widget, { x: 0, y: 0 });
   const card = interaction.findOpenCard(WidgetCard);
-  expect(card?.canSearch).toBe(false);
+  expect(card?.canSearchMembers).toBe(false);
   expect(card?.settings.filter((line) => card.createEditorOpener(line))).toEqual([]);
   editor().closePreview();
   await waitForAnswers();
@@ -573,7 +573,7 @@ test("the editor starts with the layout that another user has saved since", asyn
   expect([editor().draft.title, drafted()]).toEqual(["Ours", [[1, 3], [4], []]]);
   expect(editor().hasUnsavedChanges).toBe(false);
   await fill(3, [2]);
-  await editor().save();
+  await editor().saveLayout();
   await waitForAnswers();
   expect(current().description.layout?.header).toBe("Ours");
 });

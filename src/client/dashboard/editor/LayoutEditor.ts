@@ -64,7 +64,7 @@ export class LayoutEditor {
   }
 
   /** Added to all requests, so that the server answers for the draft while the user edits it. */
-  get draftFields(): RequestFields {
+  get draftRequestFields(): RequestFields {
     return this.state === "view" ? {} : { layout: this.draft.json };
   }
 
@@ -90,7 +90,7 @@ export class LayoutEditor {
     // While the layout is being saved, the back button does nothing, because the user must see the result.
     if (this.#isSaving) return () => undefined;
     if (this.wizard) return this.closeWizardIfConfirmed;
-    return this.state === "preview" ? this.closePreview : this.cancel;
+    return this.state === "preview" ? this.closePreview : this.cancelEditing;
   }
 
   /** Opens the editor with the layout that the server has now, because another user may have changed it. */
@@ -130,8 +130,8 @@ export class LayoutEditor {
     this.wizard = new LayoutWizard(this.draft);
   }
 
-  applyWizard(): void {
-    this.wizard?.apply();
+  applyWizardToDraft(): void {
+    this.wizard?.applyToDraft();
     this.closeWizard();
     this.#dashboard.saveToHistory();
   }
@@ -181,7 +181,7 @@ export class LayoutEditor {
     void dashboards.showDashboard(reference, { addsHistoryEntry: true, setAddress });
   }
 
-  async save(): Promise<void> {
+  async saveLayout(): Promise<void> {
     const { dashboards, messages, pages, routes, texts } = this.#app;
     const { description, isSavedAsCopy } = this.#dashboard;
     const { layout, json } = this.draft;
@@ -214,7 +214,7 @@ export class LayoutEditor {
   }
 
   /** Returns to the dashboard without the changes. If there are any, asks the user first. */
-  async cancel(): Promise<void> {
+  async cancelEditing(): Promise<void> {
     if (this.hasUnsavedChanges && !(await this.#app.messages.confirmDiscard())) return;
     if (this.#isPreviewPage) this.#leavePreviewPage();
     else this.#closeEditor();

@@ -23,7 +23,7 @@ export class LayoutWizard {
     return this.layoutType !== plan.id || this.background !== decodeColor(storedLayout.background);
   }
 
-  apply(): void {
+  applyToDraft(): void {
     const draft = this.#draft;
     draft.selectLayoutType(this.layoutType);
     // If the colour is the same as before, keep the format in which it was stored.

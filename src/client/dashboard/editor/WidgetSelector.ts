@@ -31,7 +31,7 @@ export class WidgetSelector implements InteractionCard, PanelPage {
     );
   }
 
-  toggle(widget: Widget): void {
+  toggleWidget(widget: Widget): void {
     const isSelected = this.selectedWidgets.includes(widget);
     this.selectedWidgets = this.widgets.filter((each) =>
       each === widget ? !isSelected : this.selectedWidgets.includes(each),

@@ -11,7 +11,7 @@ import type { WidgetSelector } from "./WidgetSelector.ts";
 export const WidgetSelectorView = observer(function WidgetSelectorView(props: {
   selector: WidgetSelector;
 }) {
-  const { panel, selectedWidgets, toggle, widgets } = props.selector;
+  const { panel, selectedWidgets, toggleWidget, widgets } = props.selector;
   const { NO_WIDGETS_AVAILABLE, WIDGET_SELECTOR: title } = useTexts();
   return (
     <PanelView
@@ -34,7 +34,7 @@ export const WidgetSelectorView = observer(function WidgetSelectorView(props: {
                   start={<WidgetIcon widget={widget} />}
                   text={widget.title}
                   checked={selectedWidgets.includes(widget)}
-                  onChoose={() => toggle(widget)}
+                  onChoose={() => toggleWidget(widget)}
                   itemId={`checkboxwidgetselector${widget.id}`}
                 />
               ))}

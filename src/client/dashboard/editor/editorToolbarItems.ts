@@ -3,7 +3,7 @@ import type { Dashboard } from "../Dashboard.ts";
 import type { ToolbarItem } from "../toolbar/listToolbarItems.ts";
 
 /** Returns the button that opens the editor. Undefined if the user can't change the layout. */
-export function createEditItem(app: App, dashboard: Dashboard): ToolbarItem | undefined {
+export function createEditToolbarItem(app: App, dashboard: Dashboard): ToolbarItem | undefined {
   if (!dashboard.canEditLayout) return undefined;
   const { startEditing } = dashboard.editor;
   return {
@@ -15,26 +15,34 @@ export function createEditItem(app: App, dashboard: Dashboard): ToolbarItem | un
 }
 
 /** Returns the buttons for the current state of the editor. */
-export function listEditorItems({ texts }: App, { editor }: Dashboard): readonly ToolbarItem[] {
+export function listEditorToolbarItems(
+  { texts }: App,
+  { editor }: Dashboard,
+): readonly ToolbarItem[] {
   const {
-    applyWizard,
-    cancel,
+    applyWizardToDraft,
+    cancelEditing,
     closeWizard,
     openWizard,
     showPreview,
     closePreview,
-    save,
+    saveLayout,
     state,
     wizard,
   } = editor;
   const cancelItem = {
     itemId: "layoutCancelBtn",
     text: texts.IDS_BTN_CANCEL_L,
-    onPress: wizard ? closeWizard : () => void cancel(),
+    onPress: wizard ? closeWizard : () => void cancelEditing(),
   };
   if (wizard) {
     return [
-      { itemId: "wizardOkBtnId", text: texts.IDS_BTN_OK_O, isMain: true, onPress: applyWizard },
+      {
+        itemId: "wizardOkBtnId",
+        text: texts.IDS_BTN_OK_O,
+        isMain: true,
+        onPress: applyWizardToDraft,
+      },
       cancelItem,
     ];
   }
@@ -42,7 +50,7 @@ export function listEditorItems({ texts }: App, { editor }: Dashboard): readonly
     itemId: "layoutSaveBtnId",
     text: texts.IDS_BTN_SAVE_S,
     isMain: true,
-    onPress: () => void save(),
+    onPress: () => void saveLayout(),
   };
   if (state === "preview") {
     return [saveItem, { itemId: "previewOkBtn", text: texts.IDS_BTN_OK_O, onPress: closePreview }];

@@ -47,7 +47,7 @@ const Content = observer(function Content(props: ContentProps) {
   const title = typeof header === "string" ? header.trim() : "";
   return (
     <div
-      className={classNames("dashboard-layout", interaction.ribbon.isShown && "explorer-layout")}
+      className={classNames("dashboard-layout", interaction.ribbon.isVisible && "explorer-layout")}
       style={pageBackgroundStyleOf(description)}
     >
       {title && (
@@ -56,7 +56,7 @@ const Content = observer(function Content(props: ContentProps) {
         </h2>
       )}
       <LayoutView layout={layout} host={dashboard} views={widgetViews} />
-      {interaction.ribbon.isShown && <RibbonView ribbon={interaction.ribbon} />}
+      {interaction.ribbon.isVisible && <RibbonView ribbon={interaction.ribbon} />}
       <InteractionView interaction={interaction} views={cardViews} />
     </div>
   );

@@ -70,10 +70,10 @@ test("a copied link opens the dashboard with the user's steps in another client"
 test("each dashboard gets its own link", async () => {
   const client = await startClient();
   const first = await openSharing(client);
-  await first.sharing.share();
+  await first.sharing.shareDashboard();
   const second = await openSharing(client, RETURNS);
   expect(second.sharing.visibleLinks).toBeUndefined();
-  await second.sharing.share();
+  await second.sharing.shareDashboard();
   expect(second.sharing.visibleLinks?.web).toBeDefined();
   expect(second.sharing.visibleLinks?.web).not.toBe(first.sharing.visibleLinks?.web);
 });
@@ -88,7 +88,7 @@ test.each([
     const { shared } = equip(client);
     client.app.features.flags = { ...client.app.features.flags, mobileAppLandingPage };
     const { sharing } = await openSharing(client);
-    await sharing.share();
+    await sharing.shareDashboard();
     expect(shared).toEqual([
       {
         subject: "Review this dashboard (Sales Overview)",
@@ -109,7 +109,7 @@ test("if the device can't share or copy, the dialog shows the links without anot
     visibleLinks: { web: expect.any(String) },
     panel: { isOpen: true },
   });
-  await sharing.share();
+  await sharing.shareDashboard();
   expect(client.server.requestsFor("dashboard/share")).toHaveLength(1);
 });
 
@@ -119,7 +119,7 @@ test("if the server can't create links, only the name of the dashboard is shared
   client.app.features.flags = { ...client.app.features.flags, canShareDashboardAsFile: false };
   const { sharing } = await openSharing(client);
   await sharing.copyLink(null);
-  await sharing.share();
+  await sharing.shareDashboard();
   const name = { subject: "Review this dashboard (Sales Overview)", text: "" };
   expect(shared).toMatchObject([name, name]);
   expect([copied, client.server.requestsFor("dashboard/share")]).toEqual([[], []]);
@@ -150,7 +150,7 @@ test.each([
   const { shared } = equip(client);
   const { sharing } = await openSharing(client);
   client.server.fail("dashboard/share", failure);
-  await sharing.share();
+  await sharing.shareDashboard();
   expect(client.app.messages.box?.message).toBe("Out of room.");
   expect(shared).toEqual([]);
   expect(sharing.panel.isOpen).toBe(true);
@@ -166,7 +166,7 @@ test("a screenshot is taken when the dialog has disappeared, and is shared with 
   client.device.screenshots = { save, take };
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   try {
-    const sharings = sharing.share();
+    const sharings = sharing.shareDashboard();
     await vi.advanceTimersByTimeAsync(900);
     expect([sharing.panel.isOpen, take.mock.calls.length]).toEqual([false, 0]);
     await vi.advanceTimersByTimeAsync(200);

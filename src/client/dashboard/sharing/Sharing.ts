@@ -59,7 +59,7 @@ export class Sharing implements PanelPage {
   async copyLink(element: Element | null): Promise<void> {
     const { device, messages, texts } = this.#app;
     const { copyText } = device;
-    if (!copyText || !this.#canCreateLinks) return this.#shareOnDevice();
+    if (!copyText || !this.#canCreateLinks) return this.#shareThroughDevice();
     const linksRequest = this.#requestLinks();
     const isCopied = await copyText(linksRequest.then((links) => links?.web));
     const links = await linksRequest;
@@ -69,12 +69,12 @@ export class Sharing implements PanelPage {
     setTimeout(this.panel.close, CLOSE_DELAY_MS);
   }
 
-  async share(): Promise<void> {
+  async shareDashboard(): Promise<void> {
     const { screenshots } = this.#app.device;
-    if (!screenshots) return this.#shareOnDevice();
+    if (!screenshots) return this.#shareThroughDevice();
     const name = this.#fileName;
     const file = await this.#takeScreenshot(() => screenshots.take(name));
-    if (file) await this.#shareOnDevice(file);
+    if (file) await this.#shareThroughDevice(file);
   }
 
   /** Without this feature, the server can't store a dashboard for others, so only its name can be shared. */
@@ -99,7 +99,7 @@ export class Sharing implements PanelPage {
     }
   }
 
-  async #shareOnDevice(file?: File): Promise<void> {
+  async #shareThroughDevice(file?: File): Promise<void> {
     const { device, texts } = this.#app;
     const subject = format(texts.REVIEW_THIS_DASHBOARD, this.#dashboard.title);
     const links = this.#canCreateLinks ? await this.#requestLinks() : undefined;
@@ -139,7 +139,7 @@ export class Sharing implements PanelPage {
     }
     const key = answer.data?.message;
     if (!key) {
-      void messages.alert("", connection.describeError(answer.data ?? {}));
+      void messages.alert("", connection.findErrorMessage(answer.data ?? {}));
       return undefined;
     }
     this.#links = makeShareLinks(connection.baseUrl, key, features);

@@ -31,7 +31,7 @@ export const SharingView = observer(function SharingView({ sharing }: { sharing:
 });
 
 function Buttons({ sharing }: { sharing: Sharing }) {
-  const { copyLink, showsCopyButton, canTakeScreenshots, saveScreenshot, share } = sharing;
+  const { copyLink, showsCopyButton, canTakeScreenshots, saveScreenshot, shareDashboard } = sharing;
   const texts = useTexts();
   const list = useRef<HTMLDivElement>(null);
   return (
@@ -50,7 +50,11 @@ function Buttons({ sharing }: { sharing: Sharing }) {
           onPress={() => void copyLink(list.current)}
         />
       )}
-      <ListRow icon="shareg.svg" text={texts.SHARE_DASHBOARD} onPress={() => void share()} />
+      <ListRow
+        icon="shareg.svg"
+        text={texts.SHARE_DASHBOARD}
+        onPress={() => void shareDashboard()}
+      />
     </div>
   );
 }

@@ -1,7 +1,7 @@
 import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../Dashboard.ts";
 import { NEW_DASHBOARD_ID } from "../DashboardReference.ts";
-import { createEditItem, listEditorItems } from "../editor/editorToolbarItems.ts";
+import { createEditToolbarItem, listEditorToolbarItems } from "../editor/editorToolbarItems.ts";
 import { Sharing } from "../sharing/Sharing.ts";
 
 /** A button in the toolbar of a page. On a narrow screen, it may be in a menu. */
@@ -23,20 +23,20 @@ export interface ToolbarItem {
 /** Returns the buttons for the current state of the open dashboard, from left to right. */
 export function listToolbarItems(app: App, dashboard: Dashboard): readonly ToolbarItem[] {
   const { state } = dashboard.editor;
-  if (state === "layout") return listEditorItems(app, dashboard);
+  if (state === "layout") return listEditorToolbarItems(app, dashboard);
   const items =
     state === "preview"
       ? [
           filterItem(app, dashboard),
           knowledgeItem(app, dashboard),
           comparedDatesItem(app, dashboard),
-          ...listEditorItems(app, dashboard),
+          ...listEditorToolbarItems(app, dashboard),
         ]
       : [
           filterItem(app, dashboard),
           knowledgeItem(app, dashboard),
           saveAsItem(app, dashboard),
-          createEditItem(app, dashboard),
+          createEditToolbarItem(app, dashboard),
           favoriteItem(app, dashboard),
           shareItem(app, dashboard),
           comparedDatesItem(app, dashboard),
@@ -50,7 +50,7 @@ function filterItem({ texts }: App, { interaction, selectedLocations }: Dashboar
     icon: "filterg.svg",
     className: selectedLocations.length > 0 ? "locations-applied" : undefined,
     text: texts.IDS_CONTEXT_FILTER,
-    onPress: () => interaction.openFilters(),
+    onPress: () => interaction.openFilterPanel(),
   };
 }
 
@@ -61,7 +61,7 @@ function saveAsItem({ catalogue, texts }: App, dashboard: Dashboard) {
     itemId: "layoutSaveOfflineBtnId",
     icon: "saveg.svg",
     text: texts.SAVE_OFFLINE,
-    onPress: () => catalogue.openSaveAs(dashboard),
+    onPress: () => catalogue.openSaveAsPanel(dashboard),
   };
 }
 
@@ -71,7 +71,7 @@ function knowledgeItem({ texts }: App, { interaction }: Dashboard): ToolbarItem 
     itemId: "knowledgeManagerButton",
     icon: "kmang.svg",
     text: texts.IDS_ADM_FEATURE_KNOWLEDGE_MANAGER,
-    onPress: () => void interaction.openKnowledge(),
+    onPress: () => void interaction.openKnowledgePanel(),
   };
 }
 

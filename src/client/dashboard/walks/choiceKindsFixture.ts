@@ -11,7 +11,7 @@ export async function makeChoice(visit: OpenedSample, { kind, ...aim }: UserChoi
   const dashboard = currentOf(visit);
   const widget = dashboard.widgets.find(({ title }) => title === aim.of);
   // Users can only tap a widget after it has loaded.
-  if (widget && !widget.isLoaded) await dashboard.load(widget);
+  if (widget && !widget.isLoaded) await dashboard.reloadFailedWidget(widget);
   await ensureFound(choiceKinds[kind], kind).act(visit, aim);
   await waitForAnswers();
 }

@@ -68,11 +68,11 @@ export async function markRegion(visit: OpenedSample, action: "drill" | "filter"
   await waitForAnswers();
   const prompt = ensureFound(dashboard.interaction.findOpenCard(MapSelectionPrompt), "prompt");
   const row = prompt.rows.find(({ name }) => name === BENELUX.of);
-  await prompt.perform(action, ensureFound(row, BENELUX.of));
+  await prompt.filterOrDrill(action, ensureFound(row, BENELUX.of));
 }
 
 function openPanel({ interaction }: Dashboard, context: FilterContext = {}): FilterPanel {
-  interaction.openFilters(context);
+  interaction.openFilterPanel(context);
   return ensureFound(interaction.findOpenCard(FilterPanel), "panel");
 }
 
@@ -102,7 +102,7 @@ export async function chooseInPanel(
   context?: FilterContext,
 ): Promise<void> {
   const panel = openPanel(dashboard, context);
-  const filter = panel.editors.find(({ plainTitle }) => plainTitle === of);
+  const filter = panel.editors.find(({ titleWithoutMarkup }) => titleWithoutMarkup === of);
   panel.openFilter(ensureFound(filter, of));
   await waitForAnswers();
   const { picker } = ensureFound(filter, of);
@@ -113,9 +113,9 @@ export async function chooseInPanel(
   if (picker.isExcluded !== undefined) picker.setExcluded(choice.startsWith(NOT));
   for (const name of names) {
     const member = picker.list.members.find((each) => each.name === name);
-    picker.handleTap(ensureFound(member, `${name} in ${of}`));
+    picker.openOrToggleMember(ensureFound(member, `${name} in ${of}`));
   }
-  await panel.panel.apply();
+  await panel.panel.applyAndClose();
 }
 
 /** Returns the current selection of a filter, in the format of `UserChoice.choice`. */
@@ -171,7 +171,7 @@ export const dashboardChoices: Readonly<Record<string, ChoiceKind>> = {
       }
       await browser.addSelectedAsFilters();
       await waitForAnswers();
-      await panel.apply();
+      await panel.applyAndClose();
     },
   },
 

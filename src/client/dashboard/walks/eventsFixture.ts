@@ -33,15 +33,15 @@ export const events: Readonly<Record<string, (visit: OpenedSample) => unknown>> 
   async "save as"(visit) {
     const saving = await openSaving(visit);
     await saving?.serverPicker.open("/Private/");
-    saving?.setNewName(`Mine ${Math.random()}`);
-    await saving?.save();
+    saving?.setNewDashboardName(`Mine ${Math.random()}`);
+    await saving?.saveAtServer();
   },
-  save: async (visit) => (await openSaving(visit))?.save({ carryOverNotes: false }),
+  save: async (visit) => (await openSaving(visit))?.saveAtServer({ carryOverNotes: false }),
   /** Afterwards, only the server knows the earlier choices. */
   async "save and open"(visit) {
     const saving = await openSaving(visit);
     if (!saving) return;
-    await saving.save({ carryOverNotes: false });
+    await saving.saveAtServer({ carryOverNotes: false });
     const { id = "" } = currentOf(visit).description;
     await visit.app.dashboards.showDashboard(id, { addsHistoryEntry: true });
   },
@@ -49,16 +49,16 @@ export const events: Readonly<Record<string, (visit: OpenedSample) => unknown>> 
   async "copy and sync"(visit) {
     const { app, device } = visit;
     const before = await readShownFigures(app);
-    const place = app.offline.openFolderPicker(currentOf(visit));
+    const place = app.offline.createFolderPicker(currentOf(visit));
     const name = `Copy ${visit.server.requests.length}`;
     await place.addFolder(name);
-    await place.save(name);
+    await place.saveDashboard(name);
     const { copies } = app.offline;
     app.routes.go("offline");
     await copies.openFolder(place.folder?.internalId);
     copies.startSelecting("sync");
     copies.selectAll();
-    await copies.runTask();
+    await copies.runTaskOnSelection();
     copies.openOrSelect(ensureFound(copies.entries[0], name));
     await expect.poll(() => app.dashboards.current?.isOffline).toBe(true);
     expect(await readShownFigures(app)).toEqual(before);
@@ -83,12 +83,12 @@ export async function openShared(visit: OpenedSample): Promise<void> {
 
 async function openSaving(visit: OpenedSample) {
   const { catalogue } = visit.app;
-  catalogue.openSaveAs(currentOf(visit));
+  catalogue.openSaveAsPanel(currentOf(visit));
   const saving = ensureFound(catalogue.saveAs, "panel");
   await expect.poll(() => saving.serverPicker.isLoading).toBe(false);
   // An explored dashboard has no name yet. Some sample dashboards have an apostrophe in their names, which is
   // not allowed in new ones.
-  saving.setNewName(saving.newName.replace("'", "") || "Explored");
+  saving.setNewDashboardName(saving.newDashboardName.replace("'", "") || "Explored");
   if (saving.hasServerTab) return saving;
   saving.cancel();
   return undefined;

@@ -9,7 +9,7 @@ import { canEditWidgetFilters } from "../../filters/canEditWidgetFilters.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { HeaderCard } from "../../interaction/header/HeaderCard.ts";
 import { MemberCard } from "../../interaction/member/MemberCard.ts";
-import { describeBreadcrumb } from "../../interaction/path/breadcrumb.ts";
+import { listBreadcrumbItems } from "../../interaction/path/breadcrumb.ts";
 import { DateForm } from "../../interaction/widget/DateForm.ts";
 import { DateDialog } from "../../widget-dialogs/dates/DateDialog.ts";
 import { GroupByDialog } from "../../widget-dialogs/groups/GroupByDialog.ts";
@@ -53,7 +53,7 @@ function listRows(dashboard: Dashboard, widget: Widget): readonly (() => void)[]
 
 function listPoints(dashboard: Dashboard, widget: Widget): readonly (() => void)[] {
   const chart = dashboard.contentOf(widget, ChartContent);
-  const points = chart.preparedChart.series?.[0]?.data ?? [];
+  const points = chart.chartOptions.series?.[0]?.data ?? [];
   return points.map(
     (_, index) => () => chart.handleTap({ kind: "point", series: 0, index, ...AT }, AT),
   );
@@ -126,7 +126,7 @@ const EXCLUDED = "Excluded - ";
 
 /** Returns the commands in the menus of the widget's path. */
 const listCommands = (dashboard: Dashboard, widget: Widget) =>
-  describeBreadcrumb(widget, dashboard).flatMap(({ id: place, commands, text }) => {
+  listBreadcrumbItems(widget, dashboard).flatMap(({ id: place, commands, text }) => {
     // A drill step and a filter of the dashboard can have the same name.
     const name = place.startsWith("workspace") ? `${FOR_ALL}${text}` : text;
     return commands.flatMap(({ id, createUpdate }) =>
@@ -176,7 +176,7 @@ export const widgetChoices: Readonly<Record<string, ChoiceKind>> = {
     act(visit, aim) {
       const dashboard = currentOf(visit);
       const dialog = new GroupByDialog(visit.app, dashboard, widgetOf(dashboard, aim));
-      const row = dialog.rows.find(({ displayText }) => displayText === aim.choice);
+      const row = dialog.listedGroupBys.find(({ displayText }) => displayText === aim.choice);
       return dialog.makeFirstBy(ensureFound(row, aim.choice));
     },
     replaces: leaveRows,
@@ -246,13 +246,15 @@ export const widgetChoices: Readonly<Record<string, ChoiceKind>> = {
       }
       const dialog = new DateDialog(visit.app, dashboard, widget, { index: 0 });
       await waitForAnswers();
-      ensureFound(dialog.currentSetup?.menu.thisRange, "dates").preset.open();
-      const picker = dialog.panel.page;
+      ensureFound(dialog.currentSetup?.editor.currentRange, "dates").preset.open();
+      const picker = dialog.panel.currentPage;
       if (!(picker instanceof ListPicker)) throw new Error("There are no dates to choose from.");
       // Selects a preset, such as "Yesterday".
-      picker.choose(ensureFound(picker.options.at(aim.choice === "2026-03-01" ? 1 : -2), "dates"));
+      picker.selectOption(
+        ensureFound(picker.options.at(aim.choice === "2026-03-01" ? 1 : -2), "dates"),
+      );
       await waitForAnswers();
-      return dialog.panel.apply();
+      return dialog.panel.applyAndClose();
     },
     replaces: isSameChoice("ownDates"),
   },
@@ -290,7 +292,7 @@ export const widgetChoices: Readonly<Record<string, ChoiceKind>> = {
       const dashboard = currentOf(visit);
       const dialog = new MeasuresDialog(visit.app, dashboard, widgetOf(dashboard, aim));
       const measure = listMeasures(dialog).find((each) => nameMeasure(each) === aim.choice);
-      await dialog.toggleHidden(ensureFound(measure, aim.choice));
+      await dialog.toggleMeasureHidden(ensureFound(measure, aim.choice));
       await dialog.apply();
     },
     reverts: (earlier, aim) =>
@@ -315,7 +317,7 @@ export const widgetChoices: Readonly<Record<string, ChoiceKind>> = {
       const taps = grid.getNextSortDirection(aim.choice) === "ASC" ? 1 : 2;
       for (let tap = 0; tap < taps; tap++) {
         grid.onHeaderTap(aim.choice, AT);
-        dashboard.interaction.findOpenCard(HeaderCard)?.sort();
+        dashboard.interaction.findOpenCard(HeaderCard)?.sortGrid();
         await waitForAnswers();
       }
     },

@@ -1,5 +1,10 @@
 import { getMemberLevel } from "../cells/describeCell.ts";
-import { type GridRow, type HeaderDescriptor, type HeaderNode, listLeaves } from "../gridData.ts";
+import {
+  type GridRow,
+  type HeaderDescriptor,
+  type HeaderNode,
+  listLeafHeaders,
+} from "../gridData.ts";
 import { isSummaryRow } from "../rows/listRows.ts";
 import { ARROW_WIDTH, CELL_PADDING, ICON_WIDTH, SORT_ARROW_WIDTH } from "../sizes.ts";
 import { getAlignment } from "./arrangeColumns.ts";
@@ -50,7 +55,7 @@ export function calculateColumnWidths(
     maxHeaderWidth = Infinity,
   }: MeasuringOptions = {},
 ): ReadonlyMap<string, ColumnSize> {
-  const leaves = listLeaves(headers);
+  const leaves = listLeafHeaders(headers);
   const contents = measureContents(leaves, records, measure, fullyMeasuredWidth);
   const hasChildren = records.some(({ parentHostCode }) => parentHostCode);
   const sizes = new Map<string, ColumnSize>(
@@ -81,7 +86,7 @@ function widenGroup(
   measure: MeasureText,
   maxWidth: number,
 ): void {
-  const own = listLeaves(children).flatMap(({ dataIndex = "" }) => {
+  const own = listLeafHeaders(children).flatMap(({ dataIndex = "" }) => {
     const size = sizes.get(dataIndex);
     return size ? [{ dataIndex, size }] : [];
   });

@@ -10,9 +10,9 @@ interface SelectedKeys {
 }
 
 interface SelectionSource {
-  readonly answer: unknown;
+  readonly serverGrid: unknown;
   /** The row that the server has focused, for example after a search. */
-  readonly focusRow: GridRow | undefined;
+  readonly focusedRow: GridRow | undefined;
 }
 
 /**
@@ -30,21 +30,21 @@ export class RowSelection {
 
   constructor(source: SelectionSource) {
     this.#source = source;
-    this.#choice = new OwnedValue(() => source.answer);
+    this.#choice = new OwnedValue(() => source.serverGrid);
     observeFields(this);
   }
 
-  get current(): SelectedKeys {
-    const { focusRow } = this.#source;
+  get selectedKeys(): SelectedKeys {
+    const { focusedRow } = this.#source;
     const ofAnswer: SelectedKeys = {
       mode: "SIMPLE",
-      keys: new Set(focusRow ? [getRowKey(focusRow)] : []),
+      keys: new Set(focusedRow ? [getRowKey(focusedRow)] : []),
     };
     return this.#userSelection ?? ofAnswer;
   }
 
   /** Whether the selection is the user's. Otherwise, it is the row that the server has focused. */
-  get isByUser(): boolean {
+  get isMadeByUser(): boolean {
     return this.#userSelection !== undefined;
   }
 
@@ -53,7 +53,7 @@ export class RowSelection {
   }
 
   get isMultiple(): boolean {
-    return this.current.mode === "MULTI";
+    return this.selectedKeys.mode === "MULTI";
   }
 
   /**
@@ -61,7 +61,7 @@ export class RowSelection {
    * is redrawn.
    */
   get isSelected(): (row: GridRow) => boolean {
-    const { keys } = this.current;
+    const { keys } = this.selectedKeys;
     return (row) => keys.size > 0 && isMember(row) && keys.has(getRowKey(row));
   }
 
@@ -69,7 +69,7 @@ export class RowSelection {
    * Returns whether a row looks selected. Each change of the selection creates a new function, so that the
    * grid is redrawn.
    */
-  get isShownSelected(): (row: GridRow) => boolean {
+  get looksSelected(): (row: GridRow) => boolean {
     const { rowWithOpenPanel, isSelected } = this;
     return (row) => row === rowWithOpenPanel || isSelected(row);
   }
@@ -79,11 +79,11 @@ export class RowSelection {
   }
 
   /** Selects or deselects a row. Returns false if the row has no member, such as a total. */
-  setSelected(row: GridRow, isSelected: boolean, mode = this.current.mode): boolean {
+  setSelected(row: GridRow, isSelected: boolean, mode = this.selectedKeys.mode): boolean {
     if (!isMember(row)) return false;
     // The user has not selected the focused row, so a selection of several rows starts without it.
     const continuesSelection = this.isMultiple || mode === "SIMPLE";
-    const keys = new Set(continuesSelection ? this.current.keys : []);
+    const keys = new Set(continuesSelection ? this.selectedKeys.keys : []);
     if (isSelected) keys.add(getRowKey(row));
     else keys.delete(getRowKey(row));
     this.#choice.value = { mode: keys.size > 0 ? mode : "SIMPLE", keys };
@@ -98,9 +98,9 @@ export class RowSelection {
    * Keeps the selection while a request loads other rows. Otherwise, its answer would clear the selection.
    */
   async preserveDuring(sendRequest: () => Promise<boolean>): Promise<void> {
-    const { current } = this;
-    this.selectionWhileLoading = current;
-    if (await sendRequest()) this.#choice.value = current;
+    const { selectedKeys } = this;
+    this.selectionWhileLoading = selectedKeys;
+    if (await sendRequest()) this.#choice.value = selectedKeys;
     this.selectionWhileLoading = undefined;
   }
 }

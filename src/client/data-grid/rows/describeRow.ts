@@ -4,17 +4,17 @@ import type { GridRow } from "../gridData.ts";
 
 interface RowContext {
   readonly canExpand: boolean;
-  readonly isShownSelected: (row: GridRow) => boolean;
+  readonly looksSelected: (row: GridRow) => boolean;
   readonly isSummary: (row: GridRow) => boolean;
 }
 
 export function describeRow(
   row: GridRow,
   previous: GridRow | undefined,
-  { canExpand, isShownSelected, isSummary }: RowContext,
+  { canExpand, looksSelected, isSummary }: RowContext,
 ): RowLook {
   const { groupBy = 1, leaf, isExpanded = false, rowType } = row;
-  const isSelected = isShownSelected(row);
+  const isSelected = looksSelected(row);
   const isSum = isSummary(row);
   return {
     className: classNames(

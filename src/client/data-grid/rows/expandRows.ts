@@ -4,7 +4,7 @@ import {
   type GridData,
   type GridRow,
   type HeaderNode,
-  listLeaves,
+  listLeafHeaders,
 } from "../gridData.ts";
 import {
   decodePath,
@@ -122,7 +122,7 @@ function replaceMoreRow(
 
 /** Returns the fields that describe the member of a row. The rows below it repeat them. */
 function getMemberFields(parent: GridRow, headers: readonly HeaderNode[]): GridRow {
-  const described = listLeaves(headers).flatMap(({ dataIndex, headerSubType }) =>
+  const described = listLeafHeaders(headers).flatMap(({ dataIndex, headerSubType }) =>
     headerSubType === "description" || headerSubType === "dimension" ? [dataIndex] : [],
   );
   return Object.fromEntries(
@@ -147,7 +147,7 @@ function withoutUnusedColumns(data: GridData, removed: readonly GridRow[]): read
     ...band.records,
     ...band.rowTotals,
   ]);
-  const unused = listLeaves(data.columns).flatMap(({ dataIndex }) => {
+  const unused = listLeafHeaders(data.columns).flatMap(({ dataIndex }) => {
     const isUsed = (row: GridRow) => dataIndex !== undefined && dataIndex in row;
     return dataIndex !== undefined && removed.some(isUsed) && !rows.some(isUsed) ? [dataIndex] : [];
   });

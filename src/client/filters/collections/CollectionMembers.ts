@@ -58,7 +58,7 @@ export class CollectionMembers implements PanelPage {
     return !isLoading && failureMessage === undefined;
   }
 
-  clear(): void {
+  clearSelection(): void {
     this.picker.selection.clear();
     this.picker.showTab("available");
   }

@@ -9,7 +9,7 @@ import type { CollectionMembers } from "./CollectionMembers.ts";
 export const CollectionMembersPage = observer(function CollectionMembersPage(props: {
   page: CollectionMembers;
 }) {
-  const { canApply, canSave, clear, applyAsFilter, picker, openSavePage } = props.page;
+  const { canApply, canSave, clearSelection, applyAsFilter, picker, openSavePage } = props.page;
   const { panel } = usePanelPage();
   const texts = useTexts();
   return (
@@ -17,7 +17,7 @@ export const CollectionMembersPage = observer(function CollectionMembersPage(pro
       picker={picker}
       foot={
         canSave && (
-          <Button kind="text" data-item-id="clearSelectionsBtn" onPress={clear}>
+          <Button kind="text" data-item-id="clearSelectionsBtn" onPress={clearSelection}>
             {texts.CLEAR}
           </Button>
         )

@@ -59,7 +59,7 @@ export class CollectionPages {
 
   openNewCollection(): void {
     const page = new NewCollection(this.#app, this.#dashboard, this);
-    this.filterPanel.panel.show(page);
+    this.filterPanel.panel.openPage(page);
     void page.loadKeys();
   }
 
@@ -87,13 +87,13 @@ export class CollectionPages {
     // By default, the tree only contains the keys that the dashboard uses. If the members belong to another
     // key, load all keys.
     if (!isKnown() && !(await tree.load({ showsAllKeys: true }))) return;
-    this.filterPanel.panel.show(new SaveCollection(this.#app, this, members, origin));
+    this.filterPanel.panel.openPage(new SaveCollection(this.#app, this, members, origin));
   }
 
   /** Applies members as a filter without saving them as a collection. If that fails, they stay selected. */
   async applyMembersAsFilter(members: DimensionMembers): Promise<void> {
     const { keyId, dimId } = members;
-    const identifier = await this.#requestIdentifier({ keyId, dimId });
+    const identifier = await this.#requestFilterIdentifier({ keyId, dimId });
     if (!identifier.ok) return this.#app.connection.showFailure(identifier);
     const { addFilter, editors, context, panel, undoAddFilter } = this.filterPanel;
     const filter = createMemberFilter(members, identifier.data, context);
@@ -101,7 +101,7 @@ export class CollectionPages {
     // filter without a saved collection for each dimension. The new filter replaces it.
     const replaced = editors.find((each) => !each.isRemoved && each.filter.isSameAs(filter));
     const added = addFilter(filter, replaced);
-    await panel.apply();
+    await panel.applyAndClose();
     if (panel.isOpen) undoAddFilter(added, replaced);
   }
 
@@ -116,7 +116,7 @@ export class CollectionPages {
       const { keyId, dimId, categoryId, engineId: collectionId } = fields;
       const isOfDates = context.dateSetupId !== undefined;
       const identifier = isOfDates
-        ? await this.#requestIdentifier({ keyId, dimId, categoryId, collectionId })
+        ? await this.#requestFilterIdentifier({ keyId, dimId, categoryId, collectionId })
         : { ok: true as const, data: fields.identifier };
       if (!identifier.ok) return this.#app.connection.showFailure(identifier);
       // Some servers don't send `keyDimText`. The filter then gets the name of its key or dimension.
@@ -135,7 +135,7 @@ export class CollectionPages {
    * Requests the server's identifier for a filter. `data` is null if the server has no identifiers. The key
    * and dimension then identify the filter.
    */
-  async #requestIdentifier(ids: object): Promise<Answer<unknown>> {
+  async #requestFilterIdentifier(ids: object): Promise<Answer<unknown>> {
     const { closed, features } = this.#dashboard;
     if (!features.hasFeature("supports-webapi-calculate-collection-identifier")) {
       return { ok: true, data: null };

@@ -4,7 +4,7 @@ import { startClient } from "../../../../tests/startClient.ts";
 import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import { waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
-import { describeBreadcrumb } from "../../interaction/path/breadcrumb.ts";
+import { listBreadcrumbItems } from "../../interaction/path/breadcrumb.ts";
 import type { FilterContext } from "../FilterPanel.ts";
 import { FilterPanel } from "../FilterPanel.ts";
 import { CollectionMembers } from "./CollectionMembers.ts";
@@ -22,15 +22,15 @@ async function start(dataSet: number = DATA_SET.standard) {
   const { current } = app.dashboards;
   if (!current) throw new Error("The dashboard did not open.");
   const openPanel = async (context: FilterContext = {}) => {
-    current.interaction.openFilters(context);
+    current.interaction.openFilterPanel(context);
     const filters = current.interaction.findOpenCard(FilterPanel);
     if (!filters) throw new Error("The panel did not open.");
     filters.showTab("collections");
     await waitForAnswers();
     const { browser } = filters.collections;
     const page = <Page extends PanelPage>(kind: new (...given: never[]) => Page): Page => {
-      if (!(filters.panel.page instanceof kind)) throw new Error(`This is no ${kind.name}.`);
-      return filters.panel.page;
+      if (!(filters.panel.currentPage instanceof kind)) throw new Error(`This is no ${kind.name}.`);
+      return filters.panel.currentPage;
     };
     /** Selects stores on the page for a new collection, and returns that page. */
     const choose = async (...names: string[]) => {
@@ -42,7 +42,7 @@ async function start(dataSet: number = DATA_SET.standard) {
       await waitForAnswers();
       const { picker } = page(CollectionMembers);
       for (const member of picker.list.members)
-        if (names.includes(member.name)) picker.handleTap(member);
+        if (names.includes(member.name)) picker.openOrToggleMember(member);
       return page(CollectionMembers);
     };
     const goTo = (...names: string[]) => {
@@ -116,12 +116,12 @@ test("members can be saved as a collection in a new folder, applied as a filter,
   saving.setCollectionName("Flemish");
   saving.setAppliesAfterSaving(true);
   await saving.save();
-  expect([filters.tab, filters.panel.page === filters, pills()]).toEqual([
+  expect([filters.tab, filters.panel.currentPage === filters, pills()]).toEqual([
     "available",
     true,
     expect.arrayContaining(["Flemish"]),
   ]);
-  await filters.panel.apply();
+  await filters.panel.applyAndClose();
   expect(stores()).toEqual(["Antwerp", "Ghent"]);
 
   const again = await openPanel();
@@ -140,7 +140,11 @@ test("the back gesture first goes up in the tree of collections, and then closes
   follow(navigation, "Store");
   const seen: unknown[] = [];
   while (filters.panel.isOpen) {
-    seen.push([filters.panel.page.name, navigation.path.length, browser.navigation.path.length]);
+    seen.push([
+      filters.panel.currentPage.name,
+      navigation.path.length,
+      browser.navigation.path.length,
+    ]);
     await filters.panel.handleBackGesture();
   }
   const { name } = filters;
@@ -173,7 +177,7 @@ test('"Cancel" removes a collection from the list of filters, but doesn\'t delet
   select("Ports");
   await browser.addSelectedAsFilters();
   expect(pills()).toContain("Ports [Brindle & Rowe]");
-  filters.panel.cancel();
+  filters.panel.cancelPage();
   const again = await openPanel();
   expect(again.pills()).not.toContain("Ports [Brindle & Rowe]");
   again.goTo(...SHELF);
@@ -206,7 +210,7 @@ test("the page of an applied collection lists its members, and shows whether the
   // The server knows that this collection excludes its members. If the client asked for this again, a server
   // could include them.
   expect(find().filter.isExcluded).toBe(false);
-  await filters().panel.apply();
+  await filters().panel.applyAndClose();
   expect(stores()).toEqual(all.filter((name) => name !== "Ghent" && name !== "Porto"));
   expect(current.filterSummary).toBe("Excluded - Far Away [Private]");
 
@@ -231,16 +235,16 @@ test("the page for a new collection starts with the members that the dashboard a
   panel.filters.openFilter(choice);
   await waitForAnswers();
   for (const member of choice.picker.list.members) {
-    if (member.name === "Ghent") choice.picker.handleTap(member);
+    if (member.name === "Ghent") choice.picker.openOrToggleMember(member);
   }
   choice.picker.setExcluded(true);
-  await panel.filters.panel.apply();
+  await panel.filters.panel.applyAndClose();
   const shown = stores();
   const { picker, applyAsFilter } = await (await openPanel()).choose();
   expect([picker.selection.members.length, picker.isExcluded]).toEqual([1, true]);
   // The user's setting stays when the list is loaded again.
   picker.setExcluded(false);
-  await picker.retry();
+  await picker.retryLoading();
   expect(picker.isExcluded).toBe(false);
   picker.setExcluded(true);
   await applyAsFilter();
@@ -299,11 +303,13 @@ test("members of a dimension that no widget uses can be saved, even after they w
   await waitForAnswers();
   const { applyAsFilter, picker } = page(CollectionMembers);
   const [member] = picker.list.members;
-  if (member) picker.handleTap(member);
+  if (member) picker.openOrToggleMember(member);
   await applyAsFilter();
 
   const again = await openPanel();
-  const added = again.filters.editors.find(({ plainTitle }) => plainTitle === "Department");
+  const added = again.filters.editors.find(
+    ({ titleWithoutMarkup }) => titleWithoutMarkup === "Department",
+  );
   if (!added) throw new Error("Nothing filters by departments.");
   await again.filters.collections.openSavePageForFilter(added);
   const { canSave, title } = again.page(SaveCollection);
@@ -316,7 +322,7 @@ test("two filters for stores still have their own members after the dashboard is
   await (await (await openPanel()).choose("Antwerp", "Porto")).applyAsFilter();
   expect(stores()).toEqual(["Antwerp"]);
   await app.dashboards.showDashboard(JSON.stringify({ path: PATH }));
-  app.dashboards.current?.interaction.openFilters();
+  app.dashboards.current?.interaction.openFilterPanel();
   const filters = app.dashboards.current?.interaction.findOpenCard(FilterPanel);
   const choices = filters?.editors.filter(({ filter }) => filter.type === "tempCollection") ?? [];
   for (const choice of choices) choice.resetAndLoadMembers();
@@ -354,7 +360,7 @@ test("members that were applied as a filter can be saved, and the collection rep
   filters.openFilter(origin);
   await waitForAnswers();
   for (const member of origin.picker.list.members) {
-    if (member.name === "Porto") origin.picker.handleTap(member);
+    if (member.name === "Porto") origin.picker.openOrToggleMember(member);
   }
   await filters.collections.openSavePageForFilter(origin);
   const saving = page(SaveCollection);
@@ -362,7 +368,7 @@ test("members that were applied as a filter can be saved, and the collection rep
   saving.setAppliesAfterSaving(true);
   await saving.save();
   expect(filters.editors[place]?.pillTexts).toEqual(["Mine"]);
-  await filters.panel.apply();
+  await filters.panel.applyAndClose();
   expect(stores()).toEqual(["Antwerp", "Ghent", "Porto"]);
   expect(pills()).not.toContain("Ghent");
 });
@@ -373,7 +379,7 @@ test("an applied collection can be saved under another name with all its members
   first.goTo(...SHELF);
   first.select("Ports");
   await first.browser.addSelectedAsFilters();
-  await first.filters.panel.apply();
+  await first.filters.panel.applyAndClose();
   const { filters, openCollection, page } = await openPanel();
   await filters.collections.openSavePageForFilter(await openCollection());
   page(SaveCollection).setCollectionName("Harbours");
@@ -402,12 +408,12 @@ test.each([
     const members = picker.selection.members.map((member) => member.name).sort();
     const others = all.filter((store) => !members.includes(store));
     expect([members.length, isExcluded]).toEqual(name === "Ports" ? [5, false] : [2, true]);
-    await filters.panel.apply();
+    await filters.panel.applyAndClose();
     expect(stores()).toEqual(isExcluded ? others : members);
     for (const isTurned of [!isExcluded, isExcluded]) {
       const again = await openPanel();
       (await again.openCollection()).picker.setExcluded(isTurned);
-      await again.filters.panel.apply();
+      await again.filters.panel.applyAndClose();
       expect(stores()).toEqual(isTurned ? others : members);
     }
   },
@@ -449,13 +455,13 @@ test.each([
     if (isRefused) {
       server.forgetRequests();
       server.delay("dashboard/update", 50, 1);
-      const applied = filters.panel.apply();
+      const applied = filters.panel.applyAndClose();
       await expect.poll(() => server.requestsFor("dashboard/update").length).toBe(1);
       server.fail("dashboard/update");
       await applied;
-      expect([filters.panel.page === filters, filters.isChanged]).toEqual([true, true]);
+      expect([filters.panel.currentPage === filters, filters.isChanged]).toEqual([true, true]);
     }
-    await filters.panel.apply();
+    await filters.panel.applyAndClose();
     expect([filters.panel.isOpen, stores()]).toEqual([false, members]);
   },
 );
@@ -467,7 +473,7 @@ test("a collection that is saved with excluded members also excludes them when i
   first.goTo(...SHELF);
   first.select("Ports");
   await first.browser.addSelectedAsFilters();
-  await first.filters.panel.apply();
+  await first.filters.panel.applyAndClose();
   const members = stores();
   for (const name of ["Ports", "Harbours"]) {
     const { filters, openCollection, page } = await openPanel();
@@ -483,7 +489,7 @@ test("a collection that is saved with excluded members also excludes them when i
     await waitForAnswers();
     messages.closeBox("yes");
     await saved;
-    await filters.panel.apply();
+    await filters.panel.applyAndClose();
     expect(stores()).toEqual(all.filter((store) => !members.includes(store)));
   }
 });
@@ -495,14 +501,14 @@ test("a dashboard that was saved with an excluded collection opens with the same
   select("Ports");
   await browser.addSelectedAsFilters();
   (await openCollection()).picker.setExcluded(true);
-  await filters.panel.apply();
+  await filters.panel.applyAndClose();
   const { filterSummary } = current;
-  app.catalogue.openSaveAs(current);
+  app.catalogue.openSaveAsPanel(current);
   const { saveAs } = app.catalogue;
   await expect.poll(() => saveAs?.serverPicker.isLoading).toBe(false);
   await saveAs?.serverPicker.open("/Private/");
-  saveAs?.setNewName("Inland");
-  await saveAs?.save();
+  saveAs?.setNewDashboardName("Inland");
+  await saveAs?.saveAtServer();
   await app.dashboards.showDashboard('{"path":"/Private/Inland"}', { addsHistoryEntry: true });
   expect(app.dashboards.current).toMatchObject({ title: "Inland", filterSummary });
 });
@@ -515,13 +521,13 @@ test("a new collection stays locked after the server has given it an identifier"
   page(SaveCollection).setAppliesAfterSaving(true);
   await page(SaveCollection).save();
   await filters.locks?.toggleLock((await openCollection()).filter);
-  await filters.panel.apply();
+  await filters.panel.applyAndClose();
 
   const again = await openPanel();
   const { filter, picker } = await again.openCollection();
   expect(again.filters.locks?.isLocked(filter)).toBe(true);
   picker.setExcluded(true);
-  await again.filters.panel.apply();
+  await again.filters.panel.applyAndClose();
   const { global } = app.filters;
   expect(global.rows).toMatchObject([{ collectionName: "Mine", isExcluded: true }]);
   const last = await openPanel();
@@ -536,7 +542,7 @@ test("a newly added, excluding collection can be locked, and then applies to all
   select("Not Rebuilt");
   await browser.addSelectedAsFilters();
   await filters.locks?.toggleLock((await openCollection()).filter);
-  await filters.panel.apply();
+  await filters.panel.applyAndClose();
   app.user.showGlobalFilterPrompt = false;
   await app.dashboards.showDashboard("&dashboard=Sales+Overview", { addsHistoryEntry: true });
   const { filterSummary, title } = app.dashboards.current ?? {};
@@ -591,7 +597,7 @@ test("a collection is listed only once if it is applied again, and can be rename
     select("Ports");
     await browser.addSelectedAsFilters();
   }
-  await filters.panel.apply();
+  await filters.panel.applyAndClose();
   const again = await openPanel();
   again.goTo(...SHELF);
   again.select("Ports");
@@ -750,7 +756,7 @@ test("a collection that is saved without applying it doesn't become a filter", a
   await (await choose("Ghent")).openSavePage();
   page(SaveCollection).setCollectionName("Flemish");
   await page(SaveCollection).save();
-  expect([filters.panel.page === filters, filters.isChanged]).toEqual([true, false]);
+  expect([filters.panel.currentPage === filters, filters.isChanged]).toEqual([true, false]);
 });
 
 test("a collection with the same name is replaced only after the user has confirmed it", async () => {
@@ -767,7 +773,7 @@ test("a collection with the same name is replaced only after the user has confir
     await waitForAnswers();
     messages.closeBox(answer);
     await saved;
-    expect(filters.panel.page === filters).toBe(answer === "yes");
+    expect(filters.panel.currentPage === filters).toBe(answer === "yes");
   }
   const [first, , last] = paramsOf("addCollection");
   expect(first).toMatchObject({ collectionId: null, isReplace: false });
@@ -937,7 +943,7 @@ test.each([
   goTo(...SHELF);
   select("Ports");
   await browser.addSelectedAsFilters();
-  await filters.panel.apply();
+  await filters.panel.applyAndClose();
   expect(stores()).toEqual(["Antwerp", "Bremen", "Hamburg", "Porto", "Rotterdam"]);
   expect(current.filterSummary).toBe("");
   const [step] = current.parameters.toList()[0]?.downLevels ?? [];
@@ -967,17 +973,17 @@ test("removing a collection in the path of a widget keeps the other filters, and
     goTo(...SHELF);
     select("Ports");
     await browser.addSelectedAsFilters();
-    await filters.panel.apply();
+    await filters.panel.applyAndClose();
   };
   const { filters } = await openPanel();
-  const stores = filters.editors.find(({ plainTitle }) => plainTitle === "Store");
-  stores?.picker.handleTap({ hostCode: "S-08", name: "Antwerp" });
-  await filters.panel.apply();
+  const stores = filters.editors.find(({ titleWithoutMarkup }) => titleWithoutMarkup === "Store");
+  stores?.picker.openOrToggleMember({ hostCode: "S-08", name: "Antwerp" });
+  await filters.panel.applyAndClose();
   const before = current.filterSummary;
   await apply();
   const both = current.filterSummary;
   expect(both).toContain("Ports");
-  const step = describeBreadcrumb(widget, current).find(({ text }) => text.startsWith("Ports"));
+  const step = listBreadcrumbItems(widget, current).find(({ text }) => text.startsWith("Ports"));
   const update = await step?.commands.find(({ id }) => id === "remove")?.createUpdate?.();
   if (update) await current.update(widget, update);
   expect(current.filterSummary).toBe(before);

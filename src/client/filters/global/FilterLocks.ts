@@ -47,11 +47,11 @@ export class FilterLocks {
   async #setLocked(
     isLocked: boolean,
     predicate: (filter: Filter) => boolean = () => true,
-    choices?: ReturnType<typeof readDateAndPrices>,
+    dateAndPrices?: ReturnType<typeof readDateAndPrices>,
   ): Promise<void> {
     const { editedFilters, loadFiltersToSave } = this.#panel;
-    if (!isLocked) return this.#global.unlock(editedFilters.filter(predicate), choices);
+    if (!isLocked) return this.#global.unlock(editedFilters.filter(predicate), dateAndPrices);
     const filters = await loadFiltersToSave(predicate);
-    if (filters) await this.#global.lock(filters, choices);
+    if (filters) await this.#global.lock(filters, dateAndPrices);
   }
 }

@@ -34,7 +34,7 @@ async function start(server?: SampleServer) {
   };
   const openPanel = () => {
     const interaction = app.dashboards.current?.interaction;
-    interaction?.openFilters();
+    interaction?.openFilterPanel();
     const panel = interaction?.findOpenCard(FilterPanel);
     if (!panel?.locks) throw new Error("There is nothing to lock.");
     const find = (name: string) => {
@@ -71,9 +71,9 @@ async function startLocked(server?: SampleServer) {
   const { open, openPanel } = started;
   await open(OVERVIEW);
   const { find, locks, panel } = openPanel();
-  find("Region").picker.handleTap(BENELUX);
+  find("Region").picker.openOrToggleMember(BENELUX);
   await locks.toggleLock(find("Region").filter);
-  await panel.apply();
+  await panel.applyAndClose();
   return started;
 }
 
@@ -117,7 +117,7 @@ test("the client doesn't ask about locked filters that allow all members", async
   const { open, openPanel } = await startLocked();
   const { find, panel } = openPanel();
   find("Region").clearSelection();
-  await panel.apply();
+  await panel.applyAndClose();
   expect(await open(OTHER)).toEqual({ question: undefined, summary: "" });
 });
 
@@ -220,9 +220,9 @@ test("applying a locked filter updates its lock, and locks that the dashboard do
   await lock("Department");
   await open(OTHER, "yes");
   const { find, panel } = openPanel();
-  find("Region").picker.handleTap({ hostCode: "R-1", name: "Ireland" });
-  find("Dates").picker.handleTap({ hostCode: "Last year", name: "Last year" });
-  await panel.apply();
+  find("Region").picker.openOrToggleMember({ hostCode: "R-1", name: "Ireland" });
+  find("Dates").picker.openOrToggleMember({ hostCode: "Last year", name: "Last year" });
+  await panel.applyAndClose();
   expect(await kept()).toEqual({ "1 1": ["Benelux", "Ireland"], "2 1": [], date: "Last year" });
   // The list also shows the dates that were locked with the filters.
   expect(global.rows.at(-1)?.members).toMatchObject([{ name: "Last year" }]);
@@ -233,7 +233,7 @@ test("one tap locks all filters with the selected dates, and a second tap unlock
   const { app, global, kept, open, openPanel, server } = await start();
   await open(OTHER);
   const { find, locks } = openPanel();
-  find("Dates").picker.handleTap({ hostCode: "Last year", name: "Last year" });
+  find("Dates").picker.openOrToggleMember({ hostCode: "Last year", name: "Last year" });
   await locks.toggleAllLocks();
   expect([Object.keys(await kept()), locks.isAnyLocked]).toEqual([["1 1", "1 -1", "date"], true]);
   await locks.toggleAllLocks();
@@ -286,8 +286,8 @@ test("locking a filter keeps the filters that were locked on another device", as
   await other.lock("Card");
   const { find, panel } = openPanel();
   await waitForAnswers();
-  find("Store").picker.handleTap({ hostCode: "S-001", name: "?" });
-  await panel.apply();
+  find("Store").picker.openOrToggleMember({ hostCode: "S-001", name: "?" });
+  await panel.applyAndClose();
   expect(Object.keys(await kept()).sort()).toEqual(["1 -1", "1 1", "2 1", "3 2"]);
 });
 
@@ -314,8 +314,8 @@ test.each<[string, (server: SampleServer) => void, string[]]>([
     const { find, panel } = openPanel();
     await waitForAnswers();
     find("Region").clearSelection();
-    find("Region").picker.handleTap({ hostCode: "R-1", name: "Ireland" });
-    await panel.apply();
+    find("Region").picker.openOrToggleMember({ hostCode: "R-1", name: "Ireland" });
+    await panel.applyAndClose();
     expect(app.dashboards.current?.filterSummary).toBe("Region: Ireland");
     server.delay("home/globalFilters", 0);
     expect(await kept()).toEqual({ "1 1": left, "1 -1": [] });
@@ -328,7 +328,7 @@ test("clearing the locks needs a confirmation, and turning them on loads those f
     const clearing = global.unlockAllAfterConfirmation();
     messages.closeBox(answer);
     await clearing;
-    return [global.isInUse, Object.keys(await kept())];
+    return [global.isTurnedOn, Object.keys(await kept())];
   };
   expect(await clear("no")).toEqual([true, ["1 1"]]);
   expect(await clear("yes")).toEqual([false, []]);
@@ -336,7 +336,7 @@ test("clearing the locks needs a confirmation, and turning them on loads those f
   await other.open(OVERVIEW);
   await other.lock("Store");
   await global.turnOn();
-  expect([global.isInUse, global.rows.map(({ dim }) => dim)]).toEqual([true, ["Store"]]);
+  expect([global.isTurnedOn, global.rows.map(({ dim }) => dim)]).toEqual([true, ["Store"]]);
   expect(await kept()).toEqual({ "1 -1": [] });
 });
 
@@ -348,7 +348,7 @@ test("the locked filters stay off if the locks from another device can't be load
   await other.lock("Store");
   server.fail("home/globalFilters", { status: 500 });
   await global.turnOn();
-  expect([global.isInUse, messages.box]).toEqual([false, expect.anything()]);
+  expect([global.isTurnedOn, messages.box]).toEqual([false, expect.anything()]);
   expect(await kept()).toEqual({ "1 1": ["Benelux"], "1 -1": [] });
 });
 
@@ -364,7 +364,7 @@ test("a collection can be locked and saved in a filter set, and filters dashboar
   filters.savedSetsTab.newSetCard?.setTypedName("harbours");
   await filters.savedSetsTab.newSetCard?.save();
   await filters.locks?.toggleLock(filter);
-  filters.panel.cancel();
+  filters.panel.cancelPage();
   await global.load();
   expect(global.rows).toMatchObject([{ dim: "Store", collectionName: "Ports" }]);
   expect((await open(OVERVIEW, "yes")).summary).toBe("Ports [Brindle & Rowe]");
@@ -374,12 +374,12 @@ test("a collection can be locked and saved in a filter set, and filters dashboar
   const again = openPanel().filters;
   const harbours = app.filters.savedSets.findByName("harbours");
   if (harbours) again.savedSetsTab.selectOrClear(harbours);
-  await again.panel.apply();
+  await again.panel.applyAndClose();
   expect(app.dashboards.current?.filterSummary).toBe("Ports [Brindle & Rowe]");
   const { editors, panel } = openPanel().filters;
   const dates = editors.find(({ filter }) => filter.isDateFilter);
-  dates?.picker.handleTap({ hostCode: "Last year", name: "Last year" });
-  await panel.apply();
+  dates?.picker.openOrToggleMember({ hostCode: "Last year", name: "Last year" });
+  await panel.applyAndClose();
   expect(app.dashboards.current?.filterSummary).toBe("Last year | Ports [Brindle & Rowe]");
 });
 

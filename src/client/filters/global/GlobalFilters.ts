@@ -6,7 +6,7 @@ import type { App } from "../../app/App.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
 import type { Failure } from "../../connection/Failure.ts";
 import { type CompleteFilter, type Filter, hasCompleteSelection } from "../../widgets/Filter.ts";
-import { findFilterKey } from "../filterKey.ts";
+import { findEquivalentKey } from "../filterKey.ts";
 import {
   EMPTY_SET,
   mergeSelectionSets,
@@ -55,12 +55,12 @@ export class GlobalFilters {
     return this.#app.features.hasFeature("globalFilters");
   }
 
-  get isInUse(): boolean {
+  get isTurnedOn(): boolean {
     return this.isSupported && this.#app.user.useGlobalFilters;
   }
 
   get rows(): readonly GlobalFilterRow[] {
-    return this.isInUse && this.lockedSet
+    return this.isTurnedOn && this.lockedSet
       ? toGlobalFilterRows(this.lockedSet, this.filterNames, this.#app.texts)
       : [];
   }
@@ -73,27 +73,27 @@ export class GlobalFilters {
   isLocked(filter: Filter): boolean {
     const [key] = this.#keysOf([filter]);
     const { selections = {} } = this.lockedSet ?? {};
-    return this.isInUse && key !== undefined && findFilterKey(selections, key) !== undefined;
+    return this.isTurnedOn && key !== undefined && findEquivalentKey(selections, key) !== undefined;
   }
 
   /** If the request fails, returns the failure, and keeps the filters that were loaded before. */
   load(): Promise<Failure | undefined> {
-    if (!this.isInUse || !this.#app.session.isLoggedIn) return Promise.resolve(undefined);
+    if (!this.isTurnedOn || !this.#app.session.isLoggedIn) return Promise.resolve(undefined);
     return this.#loadShared();
   }
 
   /** Locks filters with their current selections. Can also lock the dates and prices of the dashboard. */
-  lock(filters: readonly CompleteFilter[], choices?: DateAndPrices): Promise<void> {
+  lock(filters: readonly CompleteFilter[], dateAndPrices?: DateAndPrices): Promise<void> {
     const locked = toSelectionSet(filters, this.#app.features);
-    return this.#changeLocks(filters, (known) => mergeSelectionSets(known, locked), choices);
+    return this.#changeLocks(filters, (known) => mergeSelectionSets(known, locked), dateAndPrices);
   }
 
   /** Unlocks filters. Their members need not be loaded. */
-  unlock(filters: readonly Filter[], choices?: DateAndPrices): Promise<void> {
+  unlock(filters: readonly Filter[], dateAndPrices?: DateAndPrices): Promise<void> {
     return this.#changeLocks(
       filters,
       (known) => withoutFilters(known, this.#keysOf(filters)),
-      choices,
+      dateAndPrices,
     );
   }
 
@@ -112,8 +112,8 @@ export class GlobalFilters {
       const set = change(this.lockedSet ?? EMPTY_SET);
       const isAnyLeft = Object.keys(set.selections).length > 0;
       this.#addFilterNames(filters);
-      if (await this.#save(isAnyLeft ? { ...set, date, equiv } : EMPTY_SET, true)) {
-        await this.#setInUse(isAnyLeft);
+      if (await this.#saveLockedSet(isAnyLeft ? { ...set, date, equiv } : EMPTY_SET, true)) {
+        await this.#setTurnedOn(isAnyLeft);
       }
     } finally {
       release();
@@ -156,12 +156,12 @@ export class GlobalFilters {
     // Load the locked filters again, because the user may have changed them on another device.
     const failure = await this.#loadShared();
     if (failure) return this.#app.connection.showFailure(failure);
-    if (await this.#save(this.lockedSet ?? EMPTY_SET, true)) await this.#setInUse(true);
+    if (await this.#saveLockedSet(this.lockedSet ?? EMPTY_SET, true)) await this.#setTurnedOn(true);
   }
 
   /** Ignores the locked filters on this device. They still apply on the user's other devices. */
   turnOff(): Promise<void> {
-    return this.#setInUse(false);
+    return this.#setTurnedOn(false);
   }
 
   /** Unlocks all filters on all devices if the user confirms it. */
@@ -169,17 +169,17 @@ export class GlobalFilters {
     const { messages, texts } = this.#app;
     const { CLEAR_GLOBAL_FILTER, CONFIRM_CLEAR_GLOBAL_FILTER } = texts;
     if (await messages.confirm(CLEAR_GLOBAL_FILTER, CONFIRM_CLEAR_GLOBAL_FILTER)) {
-      if (await this.#save(EMPTY_SET, false)) await this.turnOff();
+      if (await this.#saveLockedSet(EMPTY_SET, false)) await this.turnOff();
     }
   }
 
   get #isAnyLocked(): boolean {
-    return this.isInUse && Object.keys(this.lockedSet?.selections ?? {}).length > 0;
+    return this.isTurnedOn && Object.keys(this.lockedSet?.selections ?? {}).length > 0;
   }
 
-  readonly #loadShared = shareRunningCall(() => this.#load());
+  readonly #loadShared = shareRunningCall(() => this.#requestLockedSet());
 
-  async #load(): Promise<Failure | undefined> {
+  async #requestLockedSet(): Promise<Failure | undefined> {
     const before = this.lockedSet;
     this.#isUpToDate = false;
     const answer = await this.#app.connection.requestData(
@@ -196,7 +196,7 @@ export class GlobalFilters {
     return undefined;
   }
 
-  async #save(set: SelectionSet, isGlobal: boolean): Promise<boolean> {
+  async #saveLockedSet(set: SelectionSet, isGlobal: boolean): Promise<boolean> {
     const { features } = this.#app;
     const answer = await sendFilterSetRequest(
       this.#app,
@@ -210,8 +210,8 @@ export class GlobalFilters {
     return answer.ok;
   }
 
-  async #setInUse(isInUse: boolean): Promise<void> {
-    await this.#app.entrance.userStore.update({ useGlobalFilters: isInUse });
+  async #setTurnedOn(isOn: boolean): Promise<void> {
+    await this.#app.entrance.userStore.update({ useGlobalFilters: isOn });
   }
 
   /** Adds the names of newly locked filters, for the home page. Later, the server sends its own names. */

@@ -11,10 +11,10 @@ export async function askToApplyLockedFilters(
 ): Promise<boolean | undefined> {
   const { global } = app.filters;
   const isKnown = global.lockedSet !== undefined && !global.isOutdated;
-  if (global.isInUse && !isKnown) await waitWithMask(app, signal, global.load());
+  if (global.isTurnedOn && !isKnown) await waitWithMask(app, signal, global.load());
   // If the client could not load the locked filters, don't ask the user. The dashboard still opens with them,
   // because the server knows them.
-  if (!global.lockedSet) return global.isInUse;
+  if (!global.lockedSet) return global.isTurnedOn;
   if (!global.hasEffect) return false;
   if (!app.user.showGlobalFilterPrompt || signal.aborted) return true;
 

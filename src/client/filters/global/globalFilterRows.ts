@@ -7,7 +7,7 @@ import {
 } from "../../../shared/core/readers.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 import { ALL_MEMBERS, type FilterMember, type FilterSelection } from "../../widgets/Filter.ts";
-import { findFilterKey, readFilterKey } from "../filterKey.ts";
+import { findEquivalentKey, readFilterKey } from "../filterKey.ts";
 import type { SelectionSet } from "../selectionSet.ts";
 
 /** The names that the home page shows for a locked filter. */
@@ -54,7 +54,7 @@ export function toGlobalFilterRows(
   texts: Texts,
 ): readonly GlobalFilterRow[] {
   const rows = Object.entries(set.selections).flatMap(([key, chosen]) =>
-    toMemberRows(key, chosen, names[findFilterKey(names, key) ?? key] ?? {}),
+    toMemberRows(key, chosen, names[findEquivalentKey(names, key) ?? key] ?? {}),
   );
   return [
     ...rows,

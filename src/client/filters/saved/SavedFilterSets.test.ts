@@ -29,7 +29,7 @@ async function start(options: { server?: SampleServer; dataSet?: number } = {}) 
   };
   const openPanel = () => {
     const interaction = app.dashboards.current?.interaction;
-    interaction?.openFilters();
+    interaction?.openFilterPanel();
     const panel = interaction?.findOpenCard(FilterPanel);
     if (!panel) throw new Error("The panel did not open.");
     return panel;
@@ -62,7 +62,7 @@ test("names of sets are saved in lower case, and a set is overwritten only after
   await open();
   expect(await saveAs(" My SET ")).toBeUndefined();
   expect(names()).toEqual(["benelux", "my set"]);
-  openPanel().editors[0]?.picker.handleTap(BENELUX);
+  openPanel().editors[0]?.picker.openOrToggleMember(BENELUX);
   expect(await saveAs("MY\u00a0set ", "no")).toContain("already exists");
   expect(requests("save")).toHaveLength(1);
   // Without a name, the client overwrites the set that was saved last.
@@ -165,21 +165,21 @@ test("a loaded set is applied at once, even to dimensions for which the dashboar
   const { open, openPanel, saveAs } = await start();
   const first = await open();
   const panel = openPanel();
-  panel.editors.find(({ title }) => title === "Region")?.picker.handleTap(BENELUX);
+  panel.editors.find(({ title }) => title === "Region")?.picker.openOrToggleMember(BENELUX);
   const garden = { hostCode: "D-02", name: "?" };
-  panel.editors.find(({ title }) => title === "Department")?.picker.handleTap(garden);
+  panel.editors.find(({ title }) => title === "Department")?.picker.openOrToggleMember(garden);
   panel.savedSetsTab.openNewSetCard({} as Element);
   panel.savedSetsTab.newSetCard?.setTypedName("both");
   await panel.savedSetsTab.newSetCard?.save();
-  panel.panel.cancel();
+  panel.panel.cancelPage();
   expect(first.filterSummary).toBe("");
 
   const second = await open("&dashboard=Store+Manager's+Day");
   const { panel: shown, savedSetsTab: marked, showTab } = openPanel();
   showTab("saved");
-  const [, both] = marked.list;
+  const [, both] = marked.savedSets;
   if (both) marked.selectOrClear(both);
-  await shown.apply();
+  await shown.applyAndClose();
   expect(shown.isOpen).toBe(false);
   expect(second.filterSummary).toMatch(/^Region: Benelux \| Department: \w+$/);
   // The department is now a filter of this dashboard, and can be cleared.
@@ -196,8 +196,8 @@ test("a set is deleted only after the user has confirmed it", async () => {
     ["no", ["benelux"]],
     ["yes", []],
   ] as const) {
-    if (savedSetsTab.selectedSet === undefined && savedSetsTab.list[0])
-      savedSetsTab.selectOrClear(savedSetsTab.list[0]);
+    if (savedSetsTab.selectedSet === undefined && savedSetsTab.savedSets[0])
+      savedSetsTab.selectOrClear(savedSetsTab.savedSets[0]);
     const deleting = savedSetsTab.deleteSelectedSet();
     expect(messages.box?.message).toContain("benelux");
     messages.closeBox(answer);
@@ -241,7 +241,7 @@ test.each<[string, (panel: FilterPanel) => unknown, string[], boolean]>([
     ["north"],
     true,
   ],
-  ["Cancel", ({ panel }) => panel.cancel(), ["benelux"], true],
+  ["Cancel", ({ panel }) => panel.cancelPage(), ["benelux"], true],
 ])(
   "%s ends the renaming of a set, but doesn't close the panel",
   async (_, leave, expected, isOpen) => {
@@ -249,8 +249,8 @@ test.each<[string, (panel: FilterPanel) => unknown, string[], boolean]>([
     await open();
     const filters = openPanel();
     filters.showTab("saved");
-    if (filters.savedSetsTab.list[0])
-      filters.savedSetsTab.selectOrClear(filters.savedSetsTab.list[0]);
+    if (filters.savedSetsTab.savedSets[0])
+      filters.savedSetsTab.selectOrClear(filters.savedSetsTab.savedSets[0]);
     filters.savedSetsTab.setNewName("north");
     await leave(filters);
     await waitForAnswers();
@@ -276,9 +276,9 @@ test('"Apply" first renames the selected set if the user has typed a new name, a
   const current = await open();
   const { panel, savedSetsTab: marked, showTab } = openPanel();
   showTab("saved");
-  if (marked.list[0]) marked.selectOrClear(marked.list[0]);
+  if (marked.savedSets[0]) marked.selectOrClear(marked.savedSets[0]);
   marked.setNewName("north");
-  await panel.apply();
+  await panel.applyAndClose();
   expect([names(), panel.isOpen, current.filterSummary]).toEqual([
     ["north"],
     false,
@@ -292,11 +292,11 @@ test("a loaded set still filters after a server has sent the host codes of its m
   const current = await open("&dashboard=Untidy+Answers");
   const { panel, savedSetsTab: marked } = openPanel();
   if (saved.list[0]) marked.selectOrClear(saved.list[0]);
-  await panel.apply();
+  await panel.applyAndClose();
   const { editors, panel: again } = openPanel();
   const dates = editors.find(({ filter }) => filter.isDateFilter);
-  dates?.picker.handleTap({ hostCode: "Last 30 days", name: "Last 30 days" });
-  await again.apply();
+  dates?.picker.openOrToggleMember({ hostCode: "Last 30 days", name: "Last 30 days" });
+  await again.applyAndClose();
   expect(current.filterSummary).toBe("Last 30 days | Region: Benelux");
   expect(current.filters.find(({ name }) => name.includes("Region"))?.chosenMembers).toMatchObject([
     { value: "R-2" },
@@ -311,7 +311,7 @@ test("a member that was renamed after its set was saved is shown with the new na
   await saved.save("mine", { ...EMPTY_SET, selections: { "1 1": region } });
   const { panel, savedSetsTab: marked } = openPanel();
   marked.selectOrClear(saved.findByName("mine"));
-  await panel.apply();
+  await panel.applyAndClose();
   expect(openPanel().editors[0]?.pillTexts).toEqual(["Benelux"]);
 });
 
@@ -323,16 +323,16 @@ test("a set can be saved and loaded on a server that doesn't identify filters by
   const region = openPanel().editors.find(({ title }) => title === "Region");
   // Requests to this server can't exclude members, so the user can't, either.
   expect(region?.picker.isExcluded).toBeUndefined();
-  region?.picker.handleTap(BENELUX);
+  region?.picker.openOrToggleMember(BENELUX);
   const panel = current.interaction.findOpenCard(FilterPanel);
   panel?.savedSetsTab.openNewSetCard({} as Element);
   panel?.savedSetsTab.newSetCard?.setTypedName("low");
   await panel?.savedSetsTab.newSetCard?.save();
-  panel?.panel.cancel();
+  panel?.panel.cancelPage();
   const { panel: again, savedSetsTab: marked } = openPanel();
   const low = saved.findByName("low");
   if (low) marked.selectOrClear(low);
-  await again.apply();
+  await again.applyAndClose();
   expect(current.filterSummary).toBe("Benelux");
 });
 
@@ -401,7 +401,7 @@ test("a set stays selected when the server sends a new list of sets, and can the
   await open();
   await saveAs("<b>other</b>");
   const { savedSetsTab } = openPanel();
-  const [first, other] = savedSetsTab.list;
+  const [first, other] = savedSetsTab.savedSets;
   if (first) savedSetsTab.selectOrClear(first);
   savedSetsTab.setNewName("north");
   const userFilterSets = { sets: [{ id: 1, name: "north" }, other] };
@@ -531,7 +531,7 @@ test("sets of older servers can be loaded, although they consist only of names a
   const current = await open();
   const { panel, savedSetsTab: marked } = openPanel();
   if (saved.list[0]) marked.selectOrClear(saved.list[0]);
-  await panel.apply();
+  await panel.applyAndClose();
   expect(requests("load")).toMatchObject([{ filterSetName: "benelux", filterSetId: "-1" }]);
   expect(current.filterSummary).toBe("Benelux");
 });

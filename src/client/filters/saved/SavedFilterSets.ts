@@ -49,7 +49,7 @@ export class SavedFilterSets {
   }
 
   /** Does nothing if the answer contains no list. */
-  replaceList(data: unknown): void {
+  updateListFrom(data: unknown): void {
     const list = readSavedSets(data);
     if (!list) return;
     this.list = list;
@@ -86,11 +86,11 @@ export class SavedFilterSets {
     if (!answer.ok) return this.#showFailure("save", answer);
     this.lastUsedName = name;
     const answered = readSavedSetId(answer.data);
-    if (!before) this.#setAndShareList([...this.list, { name, ...answered }]);
+    if (!before) this.#setListInAllTabs([...this.list, { name, ...answered }]);
     // Use the id in the answer. If the set was deleted on another device, the server has created it again
     // with a new id.
     else
-      this.#setAndShareList(
+      this.#setListInAllTabs(
         this.list.map((set) => (set === before ? { ...set, ...answered } : set)),
       );
     return true;
@@ -99,7 +99,7 @@ export class SavedFilterSets {
   /** If the set can't be loaded, shows a message and returns undefined. */
   async load(set: SavedFilterSet): Promise<SelectionSet | undefined> {
     const answer = await this.#requestSet(set);
-    const selections = answer.ok ? readSelectionSet(answer.data, this.#keyTextsById) : undefined;
+    const selections = answer.ok ? readSelectionSet(answer.data, this.#filterKeysById) : undefined;
     if (selections) this.lastUsedName = set.name;
     else this.#showFailure("load", answer.ok ? undefined : answer);
     return selections;
@@ -115,9 +115,9 @@ export class SavedFilterSets {
     }
     if (!answer.ok) return this.#showFailure("rename", answer);
     const { userFilterSets } = (answer.data ?? {}) as { readonly userFilterSets?: unknown };
-    if (userFilterSets) this.replaceList(userFilterSets);
+    if (userFilterSets) this.updateListFrom(userFilterSets);
     else this.#renameInList(set, newName);
-    this.#setAndShareList(this.list);
+    this.#setListInAllTabs(this.list);
     return true;
   }
 
@@ -130,7 +130,7 @@ export class SavedFilterSets {
     const mayBeDeleted = !answer.ok && answer.message !== "" && answer.status < 500;
     const isDeleted = answer.ok || (mayBeDeleted && (await this.#checkExists(set)) === false);
     if (!isDeleted) return void this.#showFailure("delete", answer);
-    this.#setAndShareList(this.list.filter(({ name }) => name !== set.name));
+    this.#setListInAllTabs(this.list.filter(({ name }) => name !== set.name));
     if (this.lastUsedName === set.name) this.lastUsedName = undefined;
   }
 
@@ -172,7 +172,7 @@ export class SavedFilterSets {
     if (this.lastUsedName === set.name) this.lastUsedName = name;
   }
 
-  #setAndShareList(list: readonly SavedFilterSet[]): void {
+  #setListInAllTabs(list: readonly SavedFilterSet[]): void {
     this.list = list;
     const { device, session } = this.#app;
     saveText(
@@ -198,7 +198,7 @@ export class SavedFilterSets {
     return isKeyed ? ids : { dashboardId: this.#dashboardId };
   }
 
-  get #keyTextsById() {
+  get #filterKeysById() {
     const { dashboards, features } = this.#app;
     const keyed = toKeyedFilters(dashboards.current?.filters ?? [], features);
     return Object.fromEntries(keyed.map(([key, { filterKey }]) => [key, filterKey]));

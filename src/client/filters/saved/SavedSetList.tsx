@@ -8,14 +8,14 @@ import type { SavedSetsTab } from "./SavedSetsTab.ts";
 import "./saved-filter-sets.css";
 
 export const SavedSetList = observer(function SavedSetList({ tab }: { tab: SavedSetsTab }) {
-  const { canRenameAndDelete, selectOrClear, selectedSet, list, newName } = tab;
+  const { canRenameAndDelete, selectOrClear, selectedSet, savedSets, newName } = tab;
   const texts = useTexts();
-  if (list.length === 0) {
+  if (savedSets.length === 0) {
     return <EmptyState icon="filterg.svg" text={texts.NO_SAVED_FILTER_SETS} />;
   }
   return (
     <Choices label={texts.SAVED}>
-      {list.map((set) =>
+      {savedSets.map((set) =>
         set === selectedSet && newName !== undefined ? (
           <NameField key={set.name} tab={tab} />
         ) : (

@@ -32,7 +32,7 @@ export class SavedSetsTab {
       : this.#app.filters.savedSets.findByName(selectedName);
   }
 
-  get list(): readonly SavedFilterSet[] {
+  get savedSets(): readonly SavedFilterSet[] {
     return this.#app.filters.savedSets.list;
   }
 

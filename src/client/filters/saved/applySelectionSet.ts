@@ -1,6 +1,6 @@
 import type { Features } from "../../connection/Features.ts";
 import { EMPTY_SELECTION, Filter, type FilterSelection } from "../../widgets/Filter.ts";
-import { findFilterKey, readFilterKey } from "../filterKey.ts";
+import { findEquivalentKey, readFilterKey } from "../filterKey.ts";
 import type { SelectionSet } from "../selectionSet.ts";
 import { toKeyedFilters } from "../selections.ts";
 
@@ -11,7 +11,7 @@ export function applySelectionSet(
   features: Features,
 ): readonly Filter[] {
   const keys = new Map(toKeyedFilters(filters, features).map(([key, filter]) => [filter, key]));
-  const known = new Set([...keys.values()].map((key) => findFilterKey(set.selections, key)));
+  const known = new Set([...keys.values()].map((key) => findEquivalentKey(set.selections, key)));
   // Add filters that the dashboard doesn't have yet. Servers without `privateCollections` don't support this.
   const missing = features.hasFeature("privateCollections")
     ? Object.entries(set.selections).filter(([key]) => !known.has(key))
@@ -28,7 +28,7 @@ function applySetToFilter(filter: Filter, key: string | undefined, set: Selectio
   if (isPriceFilter)
     return set.equiv || hasOldFormat ? withDateOrPrice(filter, set.equiv ?? "") : filter;
   const chosen =
-    key === undefined ? undefined : set.selections[findFilterKey(set.selections, key) ?? key];
+    key === undefined ? undefined : set.selections[findEquivalentKey(set.selections, key) ?? key];
   if (key === undefined || (!chosen && !hasOldFormat)) return filter;
   return filter.withSelection(chosen ?? EMPTY_SELECTION);
 }

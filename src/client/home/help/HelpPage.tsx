@@ -52,7 +52,7 @@ export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
 function CloseButton({ app }: { app: App }) {
   const { closeTopic } = app.home.help;
   useCloseRequest(closeTopic);
-  useEffect(() => app.layers.add(closeTopic), [app, closeTopic]);
+  useEffect(() => app.layers.registerLayer(closeTopic), [app, closeTopic]);
   return (
     <Button kind="primary" data-item-id="closeSplashHelpButton" onPress={closeTopic}>
       <Icon src="x.svg" />

@@ -8,7 +8,7 @@ import type { App } from "../../app/App.ts";
  */
 export const GlobalFilterOptions = observer(function GlobalFilterOptions({ app }: { app: App }) {
   const { filters, home, texts, user } = app;
-  const { unlockAllAfterConfirmation, isInUse, isSupported, turnOn } = filters.global;
+  const { unlockAllAfterConfirmation, isTurnedOn, isSupported, turnOn } = filters.global;
   if (!isSupported) return null;
   return (
     <section className="settings-group">
@@ -16,7 +16,7 @@ export const GlobalFilterOptions = observer(function GlobalFilterOptions({ app }
         itemId="globalfiltertoggle"
         className="global-toggle-container"
         label={texts.GLOBAL_FILTER}
-        checked={isInUse}
+        checked={isTurnedOn}
         onChange={(isOn) => void (isOn ? turnOn() : unlockAllAfterConfirmation())}
       />
       <ToggleSwitch

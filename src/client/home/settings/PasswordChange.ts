@@ -51,7 +51,7 @@ export class PasswordChange {
       },
       { acceptsPlainText: true, isIrreversible: true },
     );
-    if (!answer.ok && !(await this.#isAlreadyChanged(newPassword, answer))) {
+    if (!answer.ok && !(await this.#isPasswordAlreadyChanged(newPassword, answer))) {
       connection.showFailure(answer);
       return false;
     }
@@ -71,7 +71,7 @@ export class PasswordChange {
    * refuses the second attempt, because the old password is wrong. Signing in with the new one shows whether
    * it is valid.
    */
-  async #isAlreadyChanged(password: string, failure: Failure): Promise<boolean> {
+  async #isPasswordAlreadyChanged(password: string, failure: Failure): Promise<boolean> {
     const isRepeated = this.#unconfirmedPassword === password;
     this.#unconfirmedPassword = isRefusal(failure) ? undefined : password;
     if (!isRepeated || !isRefusal(failure)) return false;

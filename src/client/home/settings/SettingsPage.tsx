@@ -75,14 +75,14 @@ export const SettingsPage = observer(function SettingsPage({ app }: { app: App }
             />
           </section>
         )}
-        {app.locations.canTurnServiceOnOrOff && (
+        {app.locations.canToggleLocationService && (
           <section className="settings-group">
             <ToggleSwitch
               itemId="locationtoggle"
               className="location-container"
               label={texts.IDS_LOCATION}
-              checked={app.locations.isServiceOn}
-              onChange={app.locations.setServiceOn}
+              checked={app.locations.isLocationServiceOn}
+              onChange={app.locations.setLocationServiceOn}
             />
           </section>
         )}

@@ -49,7 +49,7 @@ export class GeneralInformation {
     this.resources = readList(createResourceReader(this.#app.connection.baseUrl))(resources) ?? [];
   }
 
-  openLink({ address }: Resource): void {
+  openResource({ address }: Resource): void {
     this.#app.device.openLink(address);
   }
 }

@@ -11,7 +11,7 @@ import "./information-boxes.css";
 export const InformationBoxes = observer(function InformationBoxes({ app }: { app: App }) {
   const { texts } = app;
   const { information } = app.home;
-  const { description, resources, openLink } = information;
+  const { description, resources, openResource } = information;
   const refresh = () => void information.load(texts.LOADING);
   return (
     <div className="information">
@@ -31,7 +31,7 @@ export const InformationBoxes = observer(function InformationBoxes({ app }: { ap
           {resources.map((resource, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: resources have no id.
             <li key={index}>
-              <ResourceRow resource={resource} onOpen={openLink} />
+              <ResourceRow resource={resource} onOpen={openResource} />
             </li>
           ))}
         </ul>

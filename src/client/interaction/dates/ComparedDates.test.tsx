@@ -4,7 +4,7 @@ import { render } from "vitest-browser-react";
 import { hand } from "../../../../tests/hand.ts";
 import { TextsProvider } from "../../../shared/ui/TextsContext.tsx";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
-import { toPointRecord } from "../../chart-widgets/describeMember.ts";
+import { toPointRecord } from "../../chart-widgets/chartMembers.ts";
 import { openSample, waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { ComparedDates } from "./ComparedDates.tsx";
 
@@ -15,13 +15,13 @@ const SHARES = 8;
 test("the comparison shows which figures are outdated, and can reload them", async () => {
   const { app, dashboard, server } = await openSample("Sales Overview");
   const { selectedDates } = dashboard.interaction;
-  await dashboard.load(widgetOf(dashboard, SHARES));
+  await dashboard.reloadFailedWidget(widgetOf(dashboard, SHARES));
   for (const id of [TREND, SHARES]) {
     const chart = dashboard.contentOf(widgetOf(dashboard, id), ChartContent);
-    const first = toPointRecord(chart.preparedChart.series?.[0]?.data?.[0]).x ?? 0;
-    chart.applySelection({ min: first, max: first });
+    const first = toPointRecord(chart.chartOptions.series?.[0]?.data?.[0]).x ?? 0;
+    chart.selectDatesOrArea({ min: first, max: first });
   }
-  await selectedDates.compare();
+  await selectedDates.requestComparison();
   selectedDates.closeComparison();
   const [region] = dashboard.filters;
   const filters = dashboard.filters.map((filter) =>

@@ -11,7 +11,7 @@ import type { GridRow } from "../../data-grid/gridData.ts";
 import type { FrameHost } from "../../widgets/frame/FrameHost.ts";
 import { LoadNote } from "../../widgets/frame/WidgetFrame.tsx";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
-import { getRangeGridMessage, MEMBER_FIELD, readRangeGrid } from "./readRangeGrid.ts";
+import { getComparisonMessage, MEMBER_FIELD, readComparisonTable } from "./readComparisonTable.ts";
 import type { SelectedDates } from "./SelectedDates.ts";
 import "../../data-grid/cells/highlights.css";
 import "../../data-grid/cells/signs.css";
@@ -73,7 +73,7 @@ type WidgetProps = WidgetContentProps & { frameHost: FrameHost };
 
 const ComparedWidget = observer(function ComparedWidget({ widget, host, frameHost }: WidgetProps) {
   const { chart, rangeGrid = {}, title } = widget;
-  const message = getRangeGridMessage(rangeGrid);
+  const message = getComparisonMessage(rangeGrid);
   return (
     <section className="date-range-container paper" aria-label={title}>
       <h2 className="date-range-title">{title}</h2>
@@ -107,7 +107,7 @@ function getCellClasses(record: GridRow, field: string): string | undefined {
 }
 
 function RangeGrid({ title, rangeGrid }: { title: string; rangeGrid: JsonObject }) {
-  const { fields, hasRowHeaders, headers, rows } = readRangeGrid(rangeGrid);
+  const { fields, hasRowHeaders, headers, rows } = readComparisonTable(rangeGrid);
   const fieldKeys = makeUniqueKeys(fields);
   const hasIcons = rows.some(({ record }) =>
     fields.some((field) => getHighlightClasses(record, field)),

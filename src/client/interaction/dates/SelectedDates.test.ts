@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
-import { toPointRecord } from "../../chart-widgets/describeMember.ts";
+import { toPointRecord } from "../../chart-widgets/chartMembers.ts";
 import { openSample, waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { WidgetCard } from "../widget/WidgetCard.ts";
-import { readRangeGrid } from "./readRangeGrid.ts";
+import { readComparisonTable } from "./readComparisonTable.ts";
 
 const AT = { x: 0, y: 0 };
 const TREND = 2;
@@ -12,13 +12,13 @@ const SHARES = 8;
 /** Opens a dashboard with two charts of twelve months. */
 async function openCharts() {
   const { app, server, dashboard } = await openSample("Sales Overview");
-  await dashboard.load(widgetOf(dashboard, SHARES));
+  await dashboard.reloadFailedWidget(widgetOf(dashboard, SHARES));
   const chartOf = (id: number) => dashboard.contentOf(widgetOf(dashboard, id), ChartContent);
   const pointsOf = (id: number) =>
-    (chartOf(id).preparedChart.series?.[0]?.data ?? []).map(toPointRecord);
+    (chartOf(id).chartOptions.series?.[0]?.data ?? []).map(toPointRecord);
   const mark = (id: number, first: number, last: number) => {
     const points = pointsOf(id);
-    chartOf(id).applySelection({ min: points[first]?.x ?? 0, max: points[last]?.x ?? 0 });
+    chartOf(id).selectDatesOrArea({ min: points[first]?.x ?? 0, max: points[last]?.x ?? 0 });
   };
   const lastUpdate = () => server.requestsFor("dashboard/update").at(-1)?.fields ?? {};
   const { selectedDates } = dashboard.interaction;
@@ -32,18 +32,18 @@ test("dates selected on two charts are compared on a page, and are still selecte
   mark(TREND, 4, 6);
   mark(SHARES, 2, 2);
   expect(interaction.selection).toMatchObject({ countText: "Selected (3)" });
-  expect(dashboard.disabled).toEqual({
+  expect(dashboard.disabledActions).toEqual({
     drilling: true,
     search: true,
     dateChange: true,
     gridView: true,
   });
 
-  await dates.compare();
+  await dates.requestComparison();
   expect(JSON.parse(String(lastUpdate().widgetIds)).toSorted()).toEqual([TREND, SHARES]);
   expect(interaction.visiblePage).toBe("selectedDateRanges");
   expect(dates.comparedWidgets.map(({ id }) => id).toSorted()).toEqual([TREND, SHARES]);
-  const { fields, headers, rows } = readRangeGrid(widgetOf(dashboard, TREND).rangeGrid ?? {});
+  const { fields, headers, rows } = readComparisonTable(widgetOf(dashboard, TREND).rangeGrid ?? {});
   expect(headers.map((line) => line.map(({ text }) => text))).toEqual([
     ["1 Jan 2026 -\n28 Feb 2026", "1 May 2026 -\n31 Jul 2026"],
     ["59 days", "92 days"],
@@ -55,11 +55,11 @@ test("dates selected on two charts are compared on a page, and are still selecte
   expect(Number(figures[1]) / add(4, 7)).toBeCloseTo(1, 5);
 
   dates.closeComparison();
-  layout.fillPage(widgetOf(dashboard, TREND));
+  layout.maximizeWidget(widgetOf(dashboard, TREND));
   layout.restoreNormalSize();
   expect([interaction.visiblePage, interaction.selection?.count]).toEqual(["dashboardView", 3]);
   interaction.selection?.clear();
-  expect([interaction.selection, dates.comparedWidgets, dashboard.disabled]).toEqual([
+  expect([interaction.selection, dates.comparedWidgets, dashboard.disabledActions]).toEqual([
     undefined,
     [],
     {},
@@ -72,23 +72,23 @@ test("after a failed comparison, the dates are still selected, and one without f
   const { app, dashboard, dates, mark, server } = await openCharts();
   mark(TREND, 0, 1);
   server.fail("dashboard/update", { status: 500, body: { errorMessage: "Busy" } });
-  await dates.compare();
+  await dates.requestComparison();
   expect([dashboard.interaction.visiblePage, dates.count]).toEqual(["dashboardView", 1]);
   app.messages.closeBox();
 
   const rangeGrid = { message: "No dates", records: [] };
   const body = { widgets: [{ id: TREND, rangeGrid }] };
   server.fail("dashboard/update", { status: 200, body });
-  await dates.compare();
+  await dates.requestComparison();
   expect(dates.comparedWidgets).toEqual([widgetOf(dashboard, TREND)]);
 });
 
 test("removing the last selected dates also removes the comparison", async () => {
   const { app, chartOf, dashboard, dates, mark } = await openCharts();
   mark(TREND, 0, 1);
-  await dates.compare();
+  await dates.requestComparison();
   dates.closeComparison();
-  const [band] = chartOf(TREND).drawing?.options.xAxis?.[0]?.plotBands ?? [];
+  const [band] = chartOf(TREND).drawingInput?.options.xAxis?.[0]?.plotBands ?? [];
   const id = band?.id ?? dashboard.dateRanges.all[0]?.id ?? "";
   chartOf(TREND).handleTap({ kind: "band", band: { from: 0, to: 0, id } }, AT);
   await waitForAnswers();
@@ -103,7 +103,7 @@ test("the back button closes the comparison, then clears the selection, then lea
   const { interaction } = dashboard;
   const address = app.routes.route;
   mark(TREND, 0, 1);
-  await dates.compare();
+  await dates.requestComparison();
   const goBack = async () => {
     app.device.page.back();
     await waitForAnswers();
@@ -122,7 +122,7 @@ test("the back button closes the comparison, then clears the selection, then lea
 test("the comparison doesn't open if the user clears the selection while it is loading", async () => {
   const { dashboard, dates, mark } = await openCharts();
   mark(TREND, 0, 1);
-  const asked = dates.compare();
+  const asked = dates.requestComparison();
   dashboard.interaction.selection?.clear();
   await asked;
   expect([dashboard.interaction.visiblePage, dates.comparedWidgets]).toEqual(["dashboardView", []]);
@@ -132,7 +132,7 @@ test("the comparison doesn't open if the user clears the selection while it is l
 test("opening another address closes the comparison and the dashboard", async () => {
   const { app, dates, mark } = await openCharts();
   mark(TREND, 0, 1);
-  await dates.compare();
+  await dates.requestComparison();
   app.device.page.push(null, "#settings");
   app.device.page.moved.fireEvent("moved");
   await waitForAnswers();
@@ -143,7 +143,7 @@ test("after returning to the dashboard, the user can open the last comparison ag
   const { app, dates, mark } = await openCharts();
   mark(TREND, 0, 1);
   mark(SHARES, 0, 1);
-  await dates.compare();
+  await dates.requestComparison();
   app.routes.go("home");
   await waitForAnswers();
   app.pages.goBack();
@@ -164,7 +164,11 @@ test("the comparison shows figures beside their own names, and in the order of t
   const headerTrees = Object.keys(headerMap).map((id) => ({ id }));
   // The grids of widgets show these headers only with `renderHeaders`. The comparison always does.
   const rows = { headerTrees, headerMap };
-  const table = readRangeGrid({ columns: [], rows, records: [{ rowId: "c" }, { rowId: "a" }] });
+  const table = readComparisonTable({
+    columns: [],
+    rows,
+    records: [{ rowId: "c" }, { rowId: "a" }],
+  });
   expect(table.rows.map(({ header, record }) => [header, record.rowId])).toEqual([
     ["Ghent", "a"],
     ["Lille", "b"],
@@ -185,7 +189,7 @@ test.each([
   ["above two columns stays on one line", [{ id: "c" }, { id: "c" }], "1 May-3 May"],
   ["without columns below it stays on one line", undefined, "1 May-3 May"],
 ])("a date range %s", (_, children, expected) => {
-  const [line = []] = readRangeGrid(header(children)).headers;
+  const [line = []] = readComparisonTable(header(children)).headers;
   expect(line.map(({ text }) => text)).toEqual([expected, "2026-05-01"]);
 });
 
@@ -194,7 +198,7 @@ test("on the next day, all compared widgets get new figures, even if they are hi
   onTestFinished(() => void vi.useRealTimers());
   const { app, dashboard, dates, mark } = await openCharts();
   for (const id of [TREND, SHARES]) mark(id, 0, 1);
-  await dates.compare();
+  await dates.requestComparison();
   vi.setSystemTime(Date.now() + 24 * 3_600_000);
   app.device.lifecycle.fireEvent("pause");
   app.device.lifecycle.fireEvent("resume");

@@ -7,7 +7,7 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost } from "../../widgets/WidgetHost.ts";
 import { createInertHost } from "../createInertHost.ts";
 import type { ToolbarSelection } from "../toolbar/ToolbarSelection.ts";
-import { hasRangeGridContent } from "./readRangeGrid.ts";
+import { hasComparisonContent } from "./readComparisonTable.ts";
 
 /** The date ranges that the user has selected in the dashboard's charts, and the page that compares them. */
 export class SelectedDates implements ToolbarSelection {
@@ -36,21 +36,21 @@ export class SelectedDates implements ToolbarSelection {
 
   get actions(): ToolbarSelection["actions"] {
     const text = this.#dashboard.texts.IDS_COMPARE;
-    return [{ id: "compareDateRanges", text, run: () => void this.compare() }];
+    return [{ id: "compareDateRanges", text, run: () => void this.requestComparison() }];
   }
 
   /** The widgets for which the server has sent a comparison of the selected dates. */
   get comparedWidgets(): readonly Widget[] {
-    return this.#dashboard.widgets.filter(({ rangeGrid }) => hasRangeGridContent(rangeGrid));
+    return this.#dashboard.widgets.filter(({ rangeGrid }) => hasComparisonContent(rangeGrid));
   }
 
   /** Requests the figures of all selected dates, and opens the page that compares them. */
-  async compare(): Promise<void> {
+  async requestComparison(): Promise<void> {
     const { dateRanges, parameters, update, widgets } = this.#dashboard;
-    this.#clearComparison();
-    const widgetsWithDates = widgets.filter(({ id }) => dateRanges.of(id).length > 0);
+    this.#discardComparison();
+    const widgetsWithDates = widgets.filter(({ id }) => dateRanges.forWidget(id).length > 0);
     const changes = widgetsWithDates.map(({ id }) => {
-      const selectedDateRanges = dateRanges.of(id).map(toServerDateRange);
+      const selectedDateRanges = dateRanges.forWidget(id).map(toServerDateRange);
       return parameters.beginChange(id, { parameters: { selectedDateRanges } });
     });
     const widgetIds = JSON.stringify(widgetsWithDates.map(({ id }) => id));
@@ -73,7 +73,7 @@ export class SelectedDates implements ToolbarSelection {
    * The widgets with selected dates, while the page that compares these dates is open. They must be loaded
    * even if the dashboard hides them.
    */
-  get widgetsOnOpenPage(): readonly Widget[] {
+  get widgetsInOpenComparison(): readonly Widget[] {
     const { parameters, widgets } = this.#dashboard;
     if (!this.comparisonHost) return [];
     return widgets.filter(({ id }) => parameters.getWidgetParameter(id, "selectedDateRanges"));
@@ -90,12 +90,12 @@ export class SelectedDates implements ToolbarSelection {
       if (!parameters.getWidgetParameter(id, "selectedMembersForDateRange")) continue;
       parameters.updateWidgetParameter(id, "selectedMembersForDateRange", null);
     }
-    this.#clearComparison();
+    this.#discardComparison();
     dateRanges.clear();
     saveToHistory();
   }
 
-  #clearComparison(): void {
+  #discardComparison(): void {
     const { parameters, widgets } = this.#dashboard;
     for (const widget of widgets) {
       widget.rangeGrid = undefined;

@@ -1,7 +1,7 @@
 import type { GridRow } from "../../data-grid/gridData.ts";
 import { decodePath } from "../../data-grid/rows/memberPaths.ts";
-import { getMemberName } from "../../grid-widgets/describeTappedRow.ts";
-import { describePathToMember, listDrillLevels } from "../../grid-widgets/drillLevels.ts";
+import { createPathLevels, listDrillLevels } from "../../grid-widgets/drillLevels.ts";
+import { getMemberName } from "../../grid-widgets/getRowMember.ts";
 import { collectionIdField } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
@@ -22,7 +22,7 @@ export function createRowsDrillStep(
   const memberFields = createMemberFields(rows);
   const levels = listDrillLevels(widget);
   const path = [
-    ...describePathToMember(parents, widget).map((step, level) => ({
+    ...createPathLevels(parents, widget).map((step, level) => ({
       ...step,
       keyDim: levels[level],
     })),

@@ -1,15 +1,15 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
-import { findExplodedSlice } from "../../chart-widgets/preparation/preparePie.ts";
+import { findExplodedSlice } from "../../chart-widgets/preparation/createPieOptions.ts";
 import { openSample, waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { FilterPanel } from "../../filters/FilterPanel.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { MemberCard } from "../member/MemberCard.ts";
-import { describeBreadcrumb } from "../path/breadcrumb.ts";
-import { describeDrillPath } from "../path/drillPath.ts";
-import type { DescribePath, PathCommand } from "../path/PathStep.ts";
+import { listBreadcrumbItems } from "../path/breadcrumb.ts";
+import { listDrillPathItems } from "../path/drillPath.ts";
+import type { ListPathItems, PathCommand } from "../path/PathItem.ts";
 import { createFilterSearchPurpose, createWidgetSearchPurpose } from "../search/SearchPurpose.ts";
 
 const AT = { x: 0, y: 0 };
@@ -19,7 +19,7 @@ async function openWidget(name: string, id: number, dataSet: number = DATA_SET.s
   const { app, server, dashboard } = await openSample(name, { dataSet });
   const widget = widgetOf(dashboard, id);
   const isOlder = dataSet === DATA_SET.older;
-  const describe: DescribePath = isOlder ? describeDrillPath : describeBreadcrumb;
+  const describe: ListPathItems = isOlder ? listDrillPathItems : listBreadcrumbItems;
   const steps = () => describe(widget, dashboard);
   const run = async ({ createUpdate }: PathCommand) => {
     const wanted = await createUpdate?.();
@@ -32,8 +32,8 @@ async function openWidget(name: string, id: number, dataSet: number = DATA_SET.s
     widget,
     path: () => steps().map(({ text }) => text),
     tapPoint: (name: string) => {
-      const { preparedChart, handleTap } = dashboard.contentOf(widget, ChartContent);
-      const index = preparedChart.xAxis?.[0]?.categories?.indexOf(name) ?? -1;
+      const { chartOptions, handleTap } = dashboard.contentOf(widget, ChartContent);
+      const index = chartOptions.xAxis?.[0]?.categories?.indexOf(name) ?? -1;
       handleTap({ kind: "point", series: 0, index, ...AT }, AT);
     },
     tapRow: (name: string) => {
@@ -169,10 +169,10 @@ test("members can be focused even if the server sends linked widgets as objects"
 test("the slice of the focused member is pulled out of the pie", async () => {
   const { choose, dashboard, widget } = await openWidget("Linked Widgets", 3);
   const pie = dashboard.contentOf(widget, ChartContent);
-  expect(findExplodedSlice(pie.preparedChart)).toBeUndefined();
+  expect(findExplodedSlice(pie.chartOptions)).toBeUndefined();
   pie.handleTap({ kind: "point", series: 0, index: 2, ...AT }, AT);
   await choose("focus");
-  expect(findExplodedSlice(pie.preparedChart)).toBe(2);
+  expect(findExplodedSlice(pie.chartOptions)).toBe(2);
 });
 
 test("clearing the path leaves only the step for the grouping", async () => {
@@ -197,14 +197,14 @@ test("clearing the filters removes their members, but keeps the level that the u
   await choose("drilldown");
   const unfiltered = totals();
   const filterBy = async (name: string) => {
-    dashboard.interaction.openFilters({ widget });
+    dashboard.interaction.openFilterPanel({ widget });
     const panel = dashboard.interaction.findOpenCard(FilterPanel);
     const choice = panel?.editors.find(({ title }) => title === "Department");
     choice?.resetAndLoadMembers();
     await waitForAnswers();
     const member = choice?.picker.list.members.find((each) => each.name === name);
-    if (member) choice?.picker.handleTap(member);
-    await panel?.panel.apply();
+    if (member) choice?.picker.openOrToggleMember(member);
+    await panel?.panel.applyAndClose();
   };
   await filterBy("Garden");
   expect(path()).toEqual(["Garden", "Benelux", "Store"]);
@@ -252,7 +252,7 @@ test.each(["the card", "the path"])(
       tapPoint("Jan 2026");
       await choose("drilldown");
     } else {
-      const drill = describeDrillPath(widget, dashboard)
+      const drill = listDrillPathItems(widget, dashboard)
         .flatMap(({ commands }) => commands)
         .find(({ id }) => id === "drillIntoFocus");
       const update = await drill?.submenu?.[0]?.createUpdate?.();

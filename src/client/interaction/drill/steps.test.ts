@@ -152,7 +152,7 @@ test("the step for a grouping has the format that the server supports", () => {
   const features = new Features();
   const { dimensionId: _, ...byName } = intoRegion;
   expect(groupingStepFields(region, features)).toEqual(byName);
-  features.setFeatureMap({ downlevelParamSupportsKeyDim: true }, undefined);
+  features.setFlags({ downlevelParamSupportsKeyDim: true }, undefined);
   expect(groupingStepFields({ ...region, collectionId: "C" }, features)).toEqual({
     keyDimension: { ...intoRegion, collectionId: "C" },
   });

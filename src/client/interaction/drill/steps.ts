@@ -96,7 +96,7 @@ export function createClearMembersStep(keyDimension: KeyDimension): DownLevel {
 }
 
 /** Returns the steps that revert all earlier steps of a widget, but keep its grouping. */
-export function createClearAllSteps(groupBy: KeyDimension): readonly DownLevel[] {
+export function createResetSteps(groupBy: KeyDimension): readonly DownLevel[] {
   return [{ ...keyNamesForStep(groupBy), isViewBy: true }, { isClearAll: true }];
 }
 

@@ -14,7 +14,7 @@ const WITH_DATE_FILTERS = 6;
 async function openGrid(id = REGULAR) {
   const { app, server, dashboard } = await openSample("Grids");
   const widget = widgetOf(dashboard, id);
-  await dashboard.load(widget);
+  await dashboard.reloadFailedWidget(widget);
   await waitForAnswers();
   const grid = dashboard.contentOf(widget, GridContent);
   grid.resize({ width: 390, height: 600 });
@@ -89,7 +89,7 @@ test("measures can be added and removed, except for the last one", async () => {
   const choose = async (...names: string[]) => {
     const card = openCard("this");
     for (const name of names) turn(card, name);
-    await card.panel.apply();
+    await card.panel.applyAndClose();
     await waitForAnswers();
   };
   await choose("Plan", "Sales", "Margin", "Margin %", "Returns %");
@@ -107,7 +107,7 @@ test("a switch that is changed back, or a cancelled card, sends no request", asy
   await first.panel.dismiss();
   const second = openCard("this_1");
   turn(second, "Last Year");
-  second.panel.cancel();
+  second.panel.cancelPage();
   await waitForAnswers();
   expect([first.panel.isOpen, second.panel.isOpen, updates()]).toEqual([false, false, []]);
 });
@@ -124,7 +124,7 @@ test.each([
     const card = openCard(header);
     turn(card, "Last Year");
     expect(card.sortItem?.text).toBe(text);
-    card.sort();
+    card.sortGrid();
     await waitForAnswers();
     expect(grid.sortInfo).toEqual({ field: header, direction });
   }
@@ -137,7 +137,7 @@ test("the card of a column shows only the filters for its dates, and opens them 
   widget.filters = [...(widget.filters ?? []), ofOtherDates];
   const card = openCard("this_1");
   expect(card.dateFilters.map(({ name }) => name)).toEqual(["Store", "Department", "Segment"]);
-  card.openFilters();
+  card.openDateFilters();
   expect(card.panel.isOpen).toBe(false);
   const panel = dashboard.interaction.findOpenCard(FilterPanel);
   expect(panel?.context).toMatchObject({ dateSetupId: "1", title: expect.stringMatching(/2026/) });
@@ -148,7 +148,7 @@ test("the card of a column shows only the filters for its dates, and opens them 
 
 test("a collection that filters the dates of a column is shown by its name", async () => {
   const { dashboard, openCard } = await openGrid(WITH_DATE_FILTERS);
-  openCard("this_1").openFilters();
+  openCard("this_1").openDateFilters();
   const filters = dashboard.interaction.findOpenCard(FilterPanel);
   filters?.showTab("collections");
   await waitForAnswers();
@@ -159,15 +159,15 @@ test("a collection that filters the dates of a column is shown by its name", asy
     browser?.openNode(ensureFound(find(name), name));
   browser?.toggleSelected(ensureFound(find("Ports"), "Ports"));
   await browser?.addSelectedAsFilters();
-  await filters?.panel.apply();
+  await filters?.panel.applyAndClose();
   const [ports] = openCard("this_1").dateFilters;
   expect(ports).toMatchObject({ name: "Store", pills: ["Ports [Brindle & Rowe]"] });
 });
 
 test("other widgets have no filters for dates, and a group of columns can't be sorted", async () => {
   const { openCard } = await openGrid();
-  const { canChangeFilters, dateFilters, sortItem } = openCard("this");
-  expect({ canChangeFilters, dateFilters, sortItem }).toEqual({
+  const { canChangeDateFilters, dateFilters, sortItem } = openCard("this");
+  expect({ canChangeFilters: canChangeDateFilters, dateFilters, sortItem }).toEqual({
     canChangeFilters: false,
     dateFilters: [],
     sortItem: undefined,

@@ -12,7 +12,7 @@ import { readTooltipData } from "../widget/tooltipData.ts";
 import { type DateFilter, readDateFilters } from "./dateFilters.ts";
 import {
   createSwitches,
-  hasChanges,
+  hasChangedSwitches,
   type MenuItem,
   readMenuItem,
   serializeGridSetup,
@@ -81,12 +81,12 @@ export class HeaderCard implements PanelPage {
       : readDateFilters(this.widget.filters, this.#dateSetupId);
   }
 
-  get canChangeFilters(): boolean {
+  get canChangeDateFilters(): boolean {
     return this.#dateSetupId !== undefined && canEditWidgetFilters(this.#dashboard);
   }
 
   get isChanged(): boolean {
-    return hasChanges(this.switches);
+    return hasChangedSwitches(this.switches);
   }
 
   toggleSwitch(item: MenuItem): void {
@@ -94,17 +94,17 @@ export class HeaderCard implements PanelPage {
   }
 
   /** Closes the card and sorts the grid. Changes that the user has made with the switches are discarded. */
-  sort(): void {
+  sortGrid(): void {
     const direction = this.#nextSortDirection;
     this.panel.discardAndClose();
     if (direction) void this.#grid.requestSort(this.#header, direction);
   }
 
-  openFilters(): void {
+  openDateFilters(): void {
     const { widget } = this;
     const dateSetupId = this.#dateSetupId;
     const title = readTextOrNumber(this.#header.groupName);
-    this.#dashboard.interaction.openFilters({
+    this.#dashboard.interaction.openFilterPanel({
       widget,
       ...(dateSetupId !== undefined && { dateSetupId }),
       ...(title && { title }),

@@ -24,7 +24,7 @@ type Props = { card: HeaderCard };
 
 /** The card of a header, which opens below it. */
 export const HeaderCardView = observer(function HeaderCardView({ card }: Props) {
-  const { anchor, dateFilters, panel, sort, sortItem, title } = card;
+  const { anchor, dateFilters, panel, sortGrid, sortItem, title } = card;
   useEffect(() => markAsExpanded(anchor), [anchor]);
   return (
     <PanelView
@@ -44,7 +44,7 @@ export const HeaderCardView = observer(function HeaderCardView({ card }: Props) 
                 className={classNames("grid-option-sort", sortItem.customCls)}
                 data-item-id="sort"
                 text={sortItem.text}
-                onPress={sort}
+                onPress={sortGrid}
               />
             )}
             <HeaderSwitches card={card} />
@@ -66,7 +66,7 @@ function markAsExpanded(anchor: Anchor): (() => void) | undefined {
 }
 
 const DateFilters = observer(function DateFilters({ card }: Props) {
-  const { canChangeFilters, dateFilters, openFilters } = card;
+  const { canChangeDateFilters, dateFilters, openDateFilters } = card;
   return (
     <div className="multi-comp-date-filters" data-item-id="dateFilterPillContainer">
       {dateFilters.map(({ name, pills, count, isExcluded }, index) => (
@@ -74,7 +74,7 @@ const DateFilters = observer(function DateFilters({ card }: Props) {
           // biome-ignore lint/suspicious/noArrayIndexKey: two filters can have the same name.
           key={index}
           name={<Emphasised text={name} />}
-          onPress={canChangeFilters ? openFilters : undefined}
+          onPress={canChangeDateFilters ? openDateFilters : undefined}
         >
           <Pills names={pills} count={count} isExcluded={isExcluded} />
         </FilterRow>
@@ -103,10 +103,10 @@ const HeaderSwitches = observer(function HeaderSwitches({ card }: Props) {
 });
 
 const BottomBar = observer(function BottomBar({ card }: Props) {
-  const { canChangeFilters, dateFilters, isChanged, openFilters } = card;
+  const { canChangeDateFilters, dateFilters, isChanged, openDateFilters } = card;
   const texts = useTexts();
-  const filters = canChangeFilters && (
-    <Button className="addFilterBtn" data-item-id="addFilterBtn" onPress={openFilters}>
+  const filters = canChangeDateFilters && (
+    <Button className="addFilterBtn" data-item-id="addFilterBtn" onPress={openDateFilters}>
       {dateFilters.length > 0 ? texts.EDIT_FILTERS : texts.ADD_FILTER}
     </Button>
   );

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import {
   createSwitches,
-  hasChanges,
+  hasChangedSwitches,
   type MenuItem,
   readMenuItem,
   type Switches,
@@ -140,7 +140,7 @@ test.each<[string, readonly MenuItem[], string[], object[], string[]]>([
     addedOrRemovedMeasures: changes,
     measureExpansion: null,
   });
-  expect(hasChanges(switches)).toBe(changes.length > 0);
+  expect(hasChangedSwitches(switches)).toBe(changes.length > 0);
   expect(items.filter((item) => switches.activeItems.has(item)).map(({ name }) => name)).toEqual(
     shown,
   );
@@ -151,7 +151,7 @@ test("an expansion is sent with the measures, and a second tap reverts it", () =
   expect(serializeGridSetup(turn(items, ["expand"]))).toBe(
     '{"addedOrRemovedMeasures":[],"measureExpansion":{"dataIndex":"m","expanded":true}}',
   );
-  expect(hasChanges(turn(items, ["expand", "expand"]))).toBe(false);
+  expect(hasChangedSwitches(turn(items, ["expand", "expand"]))).toBe(false);
 });
 
 test("a column whose id is a number can be switched", () => {

@@ -86,7 +86,7 @@ export function createSwitches(items: readonly MenuItem[]): Switches {
   return { items, activeItems, changes: new Map(), expansion: undefined };
 }
 
-export function hasChanges({ changes, expansion }: Switches): boolean {
+export function hasChangedSwitches({ changes, expansion }: Switches): boolean {
   return changes.size > 0 || expansion !== undefined;
 }
 

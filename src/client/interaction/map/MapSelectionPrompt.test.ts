@@ -4,7 +4,7 @@ import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { openSample, waitForAnswers, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { createMapSelection } from "../../geo-widgets/createMapSelection.ts";
 import { GeoContent } from "../../geo-widgets/GeoContent.ts";
-import { describeBreadcrumb } from "../path/breadcrumb.ts";
+import { listBreadcrumbItems } from "../path/breadcrumb.ts";
 import { MapSelectionPrompt } from "./MapSelectionPrompt.ts";
 
 const AT = { x: 200, y: 300, mapHeight: 500 };
@@ -42,7 +42,7 @@ async function openMap(dataSet = 0) {
       const open = dashboard.interaction.findOpenCard(MapSelectionPrompt);
       const row = open?.rows.find((each) => each.name === name);
       if (!row) throw new Error(`Nothing was selected of ${name}.`);
-      await open?.perform(action, row);
+      await open?.filterOrDrill(action, row);
       await waitForAnswers();
     },
     requests: () =>
@@ -114,8 +114,8 @@ test("filtering by an area with many members shows all of them in other widgets"
   const { memberCount = 0 } = prompt()?.rows.find(({ name }) => name === "Store") ?? {};
   await perform("filter", "Store");
   const stores = widgetOf(dashboard, 2);
-  await dashboard.load(stores);
-  const [axis] = dashboard.contentOf(stores, ChartContent).preparedChart.xAxis ?? [];
+  await dashboard.reloadFailedWidget(stores);
+  const [axis] = dashboard.contentOf(stores, ChartContent).chartOptions.xAxis ?? [];
   expect(axis?.categories).toHaveLength(memberCount);
 });
 
@@ -124,7 +124,7 @@ test("an area can be used as a filter again after its filter was removed in the 
   await mark(AROUND_BENELUX);
   await perform("filter", "Region");
   const widget = widgetOf(dashboard, 2);
-  const commands = describeBreadcrumb(widget, dashboard).flatMap((place) => place.commands);
+  const commands = listBreadcrumbItems(widget, dashboard).flatMap((place) => place.commands);
   await dashboard.update(
     widget,
     (await commands.find(({ id }) => id === "remove")?.createUpdate?.()) ?? {},

@@ -88,12 +88,16 @@ export class MapSelectionPrompt implements PanelPage {
    * Loads the members in the selected area. Returns false if this fails, or if the user has selected another
    * area during the request.
    */
-  async loadRows(): Promise<boolean> {
-    const fields = { widgetId: this.widget.id, subAction: "getselectioninfo", ...this.#areaFields };
+  async loadAreaMembers(): Promise<boolean> {
+    const fields = {
+      widgetId: this.widget.id,
+      subAction: "getselectioninfo",
+      ...this.#areaRequestFields,
+    };
     const answer = await this.#dashboard.requestData(fields);
-    if (this.#content.selection !== this.#selection) return false;
+    if (this.#geoContent.selection !== this.#selection) return false;
     if (!answer.ok) {
-      this.#content.endSelecting();
+      this.#geoContent.endSelecting();
       this.#app.connection.showFailure(answer);
       return false;
     }
@@ -103,20 +107,20 @@ export class MapSelectionPrompt implements PanelPage {
 
   /** Keeps the area on the map selected until the returned function is called. */
   keepAreaSelected(): () => void {
-    this.#content.selection = this.#selection;
-    return this.#content.endSelecting;
+    this.#geoContent.selection = this.#selection;
+    return this.#geoContent.endSelecting;
   }
 
   /**
    * Filters by the members in a row, or drills into them. The card closes, unless the server refuses this.
    */
-  async perform(action: keyof typeof ACTIONS, row: MapSelectionRow): Promise<void> {
+  async filterOrDrill(action: keyof typeof ACTIONS, row: MapSelectionRow): Promise<void> {
     const { subAction, createStep } = ACTIONS[action];
     const { widget } = this;
     const { filters } = widget;
     const fields = {
       subAction,
-      ...this.#areaFields,
+      ...this.#areaRequestFields,
       filterKeyDimension: `${row.keyId} ${row.dimId ?? -1}`,
     };
     const filtersChosenByServer = action === "filter" ? this.#findFiltersFor(row) : [];
@@ -125,7 +129,7 @@ export class MapSelectionPrompt implements PanelPage {
     // Only the server knows the members in the area. It sends them in the widget's new filters, and the step
     // needs them.
     const step = widget.filters !== filters && createStep(widget.filters ?? [], row);
-    if (step) this.#dashboard.parameters.addStep(widget.id, step);
+    if (step) this.#dashboard.parameters.addDrillStep(widget.id, step);
     else log.warn(`No filter came back for the ${action} by a part of a map`);
     this.#dashboard.saveToHistory();
   }
@@ -138,14 +142,14 @@ export class MapSelectionPrompt implements PanelPage {
     );
   }
 
-  get #content(): GeoContent {
+  get #geoContent(): GeoContent {
     return this.#dashboard.contentOf(this.widget, GeoContent);
   }
 
-  get #areaFields() {
+  get #areaRequestFields() {
     return {
       featureCollection: JSON.stringify(this.#selection),
-      byTables: JSON.stringify(this.#content.layers.flatMap(createTableField)),
+      byTables: JSON.stringify(this.#geoContent.layers.flatMap(createTableField)),
     };
   }
 }

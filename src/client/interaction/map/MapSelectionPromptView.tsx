@@ -48,7 +48,7 @@ export const MapSelectionPromptView = observer(function MapSelectionPromptView({
             ))}
           </PanelContent>
           <PanelButtons>
-            <Button data-item-id="cancelBtn" onPress={panel.cancel}>
+            <Button data-item-id="cancelBtn" onPress={panel.cancelPage}>
               {texts.IDS_BTN_CANCEL_L}
             </Button>
           </PanelButtons>
@@ -92,14 +92,14 @@ const Row = observer(function Row({
         <div className="geo-selection-buttons">
           <Button
             className="filter-selection-btn"
-            onPress={() => void prompt.perform("filter", row)}
+            onPress={() => void prompt.filterOrDrill("filter", row)}
           >
             {texts.FILTER_BY_AREA}
           </Button>
           {isDrillable && (
             <Button
               className="drill-selection-btn"
-              onPress={() => void prompt.perform("drill", row)}
+              onPress={() => void prompt.filterOrDrill("drill", row)}
             >
               {texts.DRILL_INTO_AREA}
             </Button>

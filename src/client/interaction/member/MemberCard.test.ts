@@ -18,13 +18,13 @@ test("a card that is opened while the figures are outdated shows none", async ()
 
   dashboard.markOutdated(widget);
   expect(countFigures()).toBe(0);
-  const loading = dashboard.load(widget);
+  const loading = dashboard.reloadFailedWidget(widget);
   expect(countFigures()).toBe(0);
   await loading;
   expect(countFigures()).toBe(3);
 
   server.fail("dashboard/update");
   dashboard.markOutdated(widget);
-  await dashboard.load(widget);
+  await dashboard.reloadFailedWidget(widget);
   expect(countFigures()).toBe(0);
 });

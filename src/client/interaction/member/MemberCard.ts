@@ -28,7 +28,7 @@ interface MemberFigure {
   /** The id of the image that shows the value as a barcode. Undefined if there is no barcode. */
   readonly barcodeId?: string;
   /** Opens a page with the members that this figure counts. */
-  readonly openMembers?: () => void;
+  readonly openCountedMembers?: () => void;
 }
 
 /** Figures under a common title. The title may be empty. */
@@ -69,7 +69,7 @@ export class MemberCard implements PanelPage {
   get figureGroups(): readonly FigureGroup[] {
     const { texts } = this.#host;
     const memberNames = listMemberNames(this.widget, this.member, texts).filter(({ name }) => name);
-    const code = this.#internalId;
+    const code = this.#hostCodeToShow;
     const codeFigures = code === undefined ? [] : [{ label: texts.INTERNAL_ID, value: code }];
     const nameFigures: readonly MemberFigure[] = memberNames.map(({ label, name }) => ({
       label,
@@ -86,35 +86,35 @@ export class MemberCard implements PanelPage {
     const groups = [{ title: "", figures: firstFigures }];
     for (const entry of this.member.dataFields) {
       if ("groupName" in entry) groups.push({ title: entry.groupName, figures: [] });
-      else groups.at(-1)?.figures.push(this.#describeFigure(entry));
+      else groups.at(-1)?.figures.push(this.#createFigure(entry));
     }
     return groups.filter(({ figures }) => figures.length > 0);
   }
 
-  #describeFigure(field: MemberField): MemberFigure {
-    const { disabled, isOffline } = this.#host;
-    const canOpen = field.isSelectable && !disabled.drilling && !isOffline;
+  #createFigure(field: MemberField): MemberFigure {
+    const { disabledActions, isOffline } = this.#host;
+    const canOpen = field.isSelectable && !disabledActions.drilling && !isOffline;
     const figure = {
       label: field.fieldName,
       value: field.fieldValue,
       ...(field.renderBarcode === true && { barcodeId: `${field.columnId}-barcode` }),
     };
     return canOpen
-      ? { ...figure, openMembers: () => void this.#openMembersOfFigure(field) }
+      ? { ...figure, openCountedMembers: () => void this.#openCountedMembers(field) }
       : figure;
   }
 
   /** The card stays open until the members that the figure counts have loaded. */
-  async #openMembersOfFigure(field: MemberField): Promise<void> {
+  async #openCountedMembers(field: MemberField): Promise<void> {
     const { memberGrid } = this.#interaction;
-    if (await memberGrid.openMembersOfFigure(this.widget, this.member, field)) this.panel.close();
+    if (await memberGrid.openCountedMembers(this.widget, this.member, field)) this.panel.close();
   }
 
   /**
    * The host code of the member. Undefined if the card already shows it, or if the widget is grouped by
    * collections, which have no code.
    */
-  get #internalId(): string | undefined {
+  get #hostCodeToShow(): string | undefined {
     const { dataFields, hostCode } = this.member;
     const { INTERNAL_ID } = this.#host.texts;
     const isAlreadyShown = dataFields.some(
@@ -132,9 +132,9 @@ export class MemberCard implements PanelPage {
 
   get #drillActions(): readonly MemberAction[] {
     const { member, widget } = this;
-    const { disabled, parameters, texts } = this.#host;
+    const { disabledActions, parameters, texts } = this.#host;
     const steps = parameters.getWidgetParameter(widget.id, "downLevels");
-    const isDisabled = disabled.drilling ?? false;
+    const isDisabled = disabledActions.drilling ?? false;
     const up: MemberAction = {
       id: "drillup",
       icon: "uparrowg.svg",
@@ -211,13 +211,13 @@ export class MemberCard implements PanelPage {
    * Opens the notes about the member. Offline, opens those about the dashboard. Undefined if there are no
    * notes to show.
    */
-  get openKnowledge(): (() => void) | undefined {
-    const { knowledge, openKnowledge } = this.#interaction;
+  get openKnowledgePanel(): (() => void) | undefined {
+    const { knowledge, openKnowledgePanel } = this.#interaction;
     const isAboutMember = knowledge.isIdentifiableMember(this.widget, this.member);
     if (!isAboutMember || knowledge.allowedTabs.length === 0) return undefined;
     return () => {
       this.panel.close();
-      void openKnowledge("memberInfoTab");
+      void openKnowledgePanel("memberInfoTab");
     };
   }
 

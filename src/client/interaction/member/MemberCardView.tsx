@@ -12,7 +12,7 @@ import type { MemberCard } from "./MemberCard.ts";
 
 /** The card of a member, which opens where the user has tapped the member. */
 export const MemberCardView = observer(function MemberCardView({ card }: { card: MemberCard }) {
-  const { actions, anchor, highlightMember, openKnowledge, panel, runAction } = card;
+  const { actions, anchor, highlightMember, openKnowledgePanel, panel, runAction } = card;
   useEffect(highlightMember, [highlightMember]);
   const texts = useTexts();
   const title = texts.IDS_BTN_SHOW_DETAILS_D;
@@ -21,12 +21,12 @@ export const MemberCardView = observer(function MemberCardView({ card }: { card:
       {() => (
         <>
           <SimpleHeader title={title}>
-            {openKnowledge && (
+            {openKnowledgePanel && (
               <IconButton
                 data-item-id="kmanIcon"
                 src="kmang.svg"
                 label={texts.IDS_ADM_FEATURE_KNOWLEDGE_MANAGER}
-                onPress={openKnowledge}
+                onPress={openKnowledgePanel}
               />
             )}
           </SimpleHeader>
@@ -57,14 +57,14 @@ const MemberFigures = observer(function MemberFigures({ card }: { card: MemberCa
   return card.figureGroups.map(({ title, figures }, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: groups never move, and titles can repeat.
     <Figures key={index} title={title}>
-      {figures.map(({ label, value, isMain = false, barcodeId, openMembers }, place) => (
+      {figures.map(({ label, value, isMain = false, barcodeId, openCountedMembers }, place) => (
         <Figure
           // biome-ignore lint/suspicious/noArrayIndexKey: figures never move, and labels can repeat.
           key={place}
           label={label && `${label}:`}
           value={value}
           isMain={isMain}
-          onPress={openMembers}
+          onPress={openCountedMembers}
           image={barcodeId && <BarcodeImage value={value} itemId={barcodeId} />}
         />
       ))}

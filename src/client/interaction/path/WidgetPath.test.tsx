@@ -65,10 +65,10 @@ test("the path keeps its height while drilling is disabled", async () => {
   const item = { isByPathItem: true, keyDimension, menuOptions: { viewBy: true } };
   const widget = new Widget({ id: 1, viewerPath: { viewerPathItems: [item] } });
   const heights = [];
-  for (const disabled of [{}, { drilling: true }] as const) {
+  for (const disabledActions of [{}, { drilling: true }] as const) {
     const { container, unmount } = await render(
       <TextsProvider texts={texts}>
-        <WidgetPath widget={widget} host={{ ...host, disabled }} />
+        <WidgetPath widget={widget} host={{ ...host, disabledActions }} />
       </TextsProvider>,
     );
     heights.push(container.getBoundingClientRect().height);

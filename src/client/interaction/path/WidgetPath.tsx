@@ -4,12 +4,12 @@ import { Menu } from "../../../shared/ui/floating/Menu.tsx";
 import { Breadcrumbs } from "../../../shared/ui/headers/Breadcrumbs.tsx";
 import { ListRow } from "../../../shared/ui/lists/ListRow.tsx";
 import type { WidgetContentProps } from "../../widgets/widgetViews.ts";
-import { describeBreadcrumb } from "./breadcrumb.ts";
-import { describeDrillPath } from "./drillPath.ts";
-import { isPathVisible, type PathCommand } from "./PathStep.ts";
+import { listBreadcrumbItems } from "./breadcrumb.ts";
+import { listDrillPathItems } from "./drillPath.ts";
+import { type PathCommand, showsWidgetPath } from "./PathItem.ts";
 
 interface OpenMenu {
-  readonly stepId: string;
+  readonly pathItemId: string;
   readonly title: string;
   readonly target: Element;
   readonly commands: readonly PathCommand[];
@@ -21,19 +21,19 @@ interface OpenMenu {
  */
 export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetContentProps) {
   const [menu, setMenu] = useState<OpenMenu>();
-  if (!isPathVisible(widget)) return null;
+  if (!showsWidgetPath(widget)) return null;
   const isBreadcrumb = host.features.hasFeature("newBreadcrumb");
-  const steps = (isBreadcrumb ? describeBreadcrumb : describeDrillPath)(widget, host);
-  if (steps.length === 0) return null;
+  const pathItems = (isBreadcrumb ? listBreadcrumbItems : listDrillPathItems)(widget, host);
+  if (pathItems.length === 0) return null;
   const close = () => setMenu(undefined);
   const runCommand = async (
-    { submenu, groupsDialogOptions, searchOptions, createUpdate }: PathCommand,
+    { submenu, groupByDialogOptions, searchOptions, createUpdate }: PathCommand,
     target: Element,
   ) => {
     if (submenu && menu) return setMenu({ ...menu, commands: submenu });
     close();
-    if (groupsDialogOptions)
-      host.events.fireEvent("groupbytap", widget, target, groupsDialogOptions.groupBys);
+    if (groupByDialogOptions)
+      host.events.fireEvent("groupbytap", widget, target, groupByDialogOptions.groupBys);
     if (searchOptions) host.events.fireEvent("membersearch", widget, target, searchOptions.filter);
     const widgetUpdate = await createUpdate?.();
     if (widgetUpdate && !host.closed.aborted) void host.update(widget, widgetUpdate);
@@ -43,18 +43,18 @@ export const WidgetPath = observer(function WidgetPath({ widget, host }: WidgetC
       <Breadcrumbs
         label={widget.title}
         itemId={isBreadcrumb ? "breadcrumbPath" : "viewerPath"}
-        items={steps.map((step) => ({
-          ...step,
-          isTextOnly: host.isReadOnly || step.commands.length === 0,
-          isDisabled: host.disabled.drilling === true,
-          isOpen: step.id === menu?.stepId,
+        items={pathItems.map((pathItem) => ({
+          ...pathItem,
+          isTextOnly: host.isReadOnly || pathItem.commands.length === 0,
+          isDisabled: host.disabledActions.drilling === true,
+          isOpen: pathItem.id === menu?.pathItemId,
         }))}
         onPress={({ id, text }, { currentTarget }) => {
-          const commands = steps.find((step) => step.id === id)?.commands ?? [];
+          const commands = pathItems.find((pathItem) => pathItem.id === id)?.commands ?? [];
           const [only, ...others] = commands;
-          if (only?.groupsDialogOptions && others.length === 0)
+          if (only?.groupByDialogOptions && others.length === 0)
             return void runCommand(only, currentTarget);
-          setMenu({ stepId: id, title: text, target: currentTarget, commands });
+          setMenu({ pathItemId: id, title: text, target: currentTarget, commands });
         }}
       />
       {menu && (

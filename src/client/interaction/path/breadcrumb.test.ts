@@ -3,7 +3,7 @@ import { loadTexts } from "../../../shared/text/texts.ts";
 import { chart, dashboard, startDashboards } from "../../dashboard/dashboardFixture.ts";
 import { createSampleHost } from "../../widgets/createSampleHost.ts";
 import { Widget } from "../../widgets/Widget.ts";
-import { describeBreadcrumb } from "./breadcrumb.ts";
+import { listBreadcrumbItems } from "./breadcrumb.ts";
 
 const texts = await loadTexts("english");
 const item = (group: string, displayText: string, more: object = {}) => ({
@@ -16,7 +16,7 @@ const item = (group: string, displayText: string, more: object = {}) => ({
 });
 
 function describe(filters: object[], more: object = {}, host = {}, flags = {}) {
-  return describeBreadcrumb(
+  return listBreadcrumbItems(
     new Widget({ id: 1, filters, ...more }),
     createSampleHost(texts, flags, host),
   );
@@ -134,10 +134,10 @@ test("clearing the filters removes their members, and restores them if the serve
     }),
   );
   const [widget] = current.widgets;
-  const [step] = widget ? describeBreadcrumb(widget, current) : [];
+  const [step] = widget ? listBreadcrumbItems(widget, current) : [];
   const update = () => step?.commands[0]?.createUpdate?.();
   if (!widget) throw new Error("There is no widget.");
-  current.parameters.addStep(1, { keyId: 1, dimensionId: 3, hostCode: "N" });
+  current.parameters.addDrillStep(1, { keyId: 1, dimensionId: 3, hostCode: "N" });
   const selected = () => current.filters.map(({ id, members }) => [id, members?.length]);
   const before = selected();
 
@@ -174,7 +174,7 @@ test("clearing the filters keeps all members of a fixed filter, or changes nothi
   const current = await open(dashboard({ widgets: [chart(1, { filters: [clearable, fixed] })] }));
   const [widget] = current.widgets;
   const clear = async () =>
-    widget && describeBreadcrumb(widget, current)[0]?.commands[0]?.createUpdate?.();
+    widget && listBreadcrumbItems(widget, current)[0]?.commands[0]?.createUpdate?.();
 
   server.fail("dashboard/getKeyDimMembers", { status: 500, body: { errorMessage: "Not now" } });
   expect([await clear(), app.messages.box?.message]).toEqual([undefined, "Not now"]);
@@ -198,10 +198,10 @@ test("clearing the filters doesn't mix up long selections for different dates", 
   ];
   const current = await open(dashboard({ widgets: [chart(1, { filters })] }));
   const dimension = { first: members("A", "B"), second: members("C", "D") };
-  current.parameters.addStep(1, { widgetFilters: { dimension }, dateSetupId: "2" });
+  current.parameters.addDrillStep(1, { widgetFilters: { dimension }, dateSetupId: "2" });
   const [widget] = current.widgets;
   const update = await (widget &&
-    describeBreadcrumb(widget, current)[0]?.commands[0]?.createUpdate?.());
+    listBreadcrumbItems(widget, current)[0]?.commands[0]?.createUpdate?.());
   expect(update?.downLevel).toMatchObject({ widgetFilters: { dimension } });
   expect(server.requestsFor("dashboard/getKeyDimMembers")).toEqual([]);
 });

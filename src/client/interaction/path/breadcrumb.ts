@@ -5,12 +5,12 @@ import { createFilterItemStep } from "../drill/steps.ts";
 import { createClearFiltersUpdate, createClearPathUpdate } from "./clearUpdates.ts";
 import { createFilterFormatter } from "./createFilterFormatter.ts";
 import {
-  createViewByCommand,
-  type DescribePath,
+  createGroupByCommand,
+  type ListPathItems,
   type PathCommand,
-  type PathStep,
+  type PathItem,
   withoutWidgetId,
-} from "./PathStep.ts";
+} from "./PathItem.ts";
 
 /**
  * The kinds of filters, in the order in which the path shows them. `separator` is the character between two
@@ -28,19 +28,19 @@ const GROUP_SEPARATOR = "‖";
  * Returns the path above a widget: its filters, the members that the user has drilled into, and its grouping.
  * For servers with the feature `newBreadcrumb`.
  */
-export const describeBreadcrumb: DescribePath = (widget, host) => {
+export const listBreadcrumbItems: ListPathItems = (widget, host) => {
   const visibleFilters = (widget.filters ?? []).filter(
     ({ showInBreadcrumb, type }) => showInBreadcrumb && type !== "customGroup",
   );
   const formatFilter = createFilterFormatter(widget, host);
-  const formatStep = (item: JsonObject) =>
+  const formatItem = (item: JsonObject) =>
     String((item.type === "firstBy" && item.expandedDisplayText) || formatFilter(item)).trim();
   return FILTER_GROUPS.flatMap(({ group, className, separator }) =>
     visibleFilters
       .filter((item) => item.group === group)
-      .map((item) => ({ item, text: formatStep(item) }))
+      .map((item) => ({ item, text: formatItem(item) }))
       .filter(({ text }) => text !== "")
-      .map(({ item, text }, index): PathStep => {
+      .map(({ item, text }, index): PathItem => {
         const isCurrent = item.type === "firstBy";
         const canShorten = toList(item.members).length > 1;
         return {
@@ -74,7 +74,7 @@ function createCommands(
   item: JsonObject,
 ): readonly PathCommand[] {
   const { texts } = host;
-  if (item.type === "firstBy") return [createViewByCommand(texts)];
+  if (item.type === "firstBy") return [createGroupByCommand(texts)];
   if (item.group === "widgetLinking") return [];
   const createFilterUpdate = (action: Parameters<typeof createFilterItemStep>[0]) => () => ({
     downLevel: createFilterItemStep(action, item),

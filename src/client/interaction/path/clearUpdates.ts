@@ -1,12 +1,12 @@
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { filtersOfWidget } from "../../filters/completeSelections.ts";
-import { isWidgetFilter, writeSelections } from "../../filters/selections.ts";
+import { isWidgetFilter, selectionsToJson } from "../../filters/selections.ts";
 import { EMPTY_SELECTION, type Filter } from "../../widgets/Filter.ts";
 import { groupingStepFields, keyDimensionIdOf } from "../../widgets/keyDimension.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 import { removeMembersFromSteps } from "../drill/removeMembersFromSteps.ts";
-import { withoutWidgetId } from "./PathStep.ts";
+import { withoutWidgetId } from "./PathItem.ts";
 
 const SELECTION_TYPES = ["filterWidget", "tempCollection"];
 const CLEARED_TYPES = ["dimensionFilter", ...SELECTION_TYPES];
@@ -51,7 +51,7 @@ export async function createClearFiltersUpdate(
   return {
     parameters: { clearSavedFilterSelections: true },
     downLevel: {
-      widgetFilters: writeSelections(remainingFilters, host.features),
+      widgetFilters: selectionsToJson(remainingFilters, host.features),
       dateSetupId: null,
     },
     filters: clearDashboardFilters(host.filters, listFilteredKeyDimensions(widget)),

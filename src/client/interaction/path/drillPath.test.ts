@@ -14,8 +14,8 @@ import { DialogCard } from "../../widget-dialogs/DialogCard.ts";
 import { GroupByDialog } from "../../widget-dialogs/groups/GroupByDialog.ts";
 import { createSampleHost } from "../../widgets/createSampleHost.ts";
 import { Widget } from "../../widgets/Widget.ts";
-import { describeDrillPath } from "./drillPath.ts";
-import type { PathCommand } from "./PathStep.ts";
+import { listDrillPathItems } from "./drillPath.ts";
+import type { PathCommand } from "./PathItem.ts";
 
 const texts = await loadTexts("english");
 const region = { keyId: 1, keyName: "Store", dimId: 3, dimName: "Region", displayText: "Region" };
@@ -33,7 +33,7 @@ function commandsOf(item: object, more: object = {}): readonly PathCommand[] {
     viewerPath: { viewerPathItems: [{ keyDimension: region, ...item }] },
     ...more,
   });
-  return describeDrillPath(widget, createSampleHost(texts))[0]?.commands ?? [];
+  return listDrillPathItems(widget, createSampleHost(texts))[0]?.commands ?? [];
 }
 
 const byItem = {
@@ -90,11 +90,11 @@ test("drilling into the selected member and changing the grouping is a single up
 test("the menus of the path go up to a member, remove its filter, and change the grouping", async () => {
   const { dashboard } = await openSample("Sales Overview", { dataSet: DATA_SET.older });
   const widget = () => widgetOf(dashboard, 1);
-  const path = () => describeDrillPath(widget(), dashboard).map((step) => step.text);
+  const path = () => listDrillPathItems(widget(), dashboard).map((step) => step.text);
   const members = () =>
-    dashboard.contentOf(widget(), ChartContent).preparedChart.xAxis?.[0]?.categories;
+    dashboard.contentOf(widget(), ChartContent).chartOptions.xAxis?.[0]?.categories;
   const run = async (text: string) => {
-    const [first] = describeDrillPath(widget(), dashboard);
+    const [first] = listDrillPathItems(widget(), dashboard);
     const update = await first?.commands.find((command) => command.text === text)?.createUpdate?.();
     expect(await dashboard.update(widget(), update)).toBe(true);
   };
@@ -112,12 +112,13 @@ test("the menus of the path go up to a member, remove its filter, and change the
   await run("Remove Filter");
   expect([path(), members()]).toEqual([["Store"], expect.arrayContaining(["Ghent", "Berlin"])]);
 
-  const bys = describeDrillPath(widget(), dashboard)[0]?.commands[0]?.groupsDialogOptions?.groupBys;
-  dashboard.interaction.openGroupsDialog(widget(), { x: 0, y: 0 }, bys);
+  const bys = listDrillPathItems(widget(), dashboard)[0]?.commands[0]?.groupByDialogOptions
+    ?.groupBys;
+  dashboard.interaction.openGroupByDialog(widget(), { x: 0, y: 0 }, bys);
   const { dialog } = dashboard.interaction.findOpenCard(DialogCard) ?? {};
   if (!(dialog instanceof GroupByDialog)) throw new Error("The groups did not open.");
   await waitForAnswers();
-  const region = dialog.rows.find(({ displayText }) => displayText === "Region");
+  const region = dialog.listedGroupBys.find(({ displayText }) => displayText === "Region");
   if (region) await dialog.makeFirstBy(region);
   expect([path(), members()]).toEqual([["Region"], expect.arrayContaining(["Benelux"])]);
 });
@@ -135,7 +136,7 @@ test("clearing the path clears the dashboard's filters, even if the answer doesn
     ],
   };
   const sales = await open(dashboard({ filters: [filter], widgets: [chart(1, { viewerPath })] }));
-  const [member] = describeDrillPath(widgetOf(sales, 1), sales);
+  const [member] = listDrillPathItems(widgetOf(sales, 1), sales);
   prepare("update", { sid: "s1", widgets: [chart(1)] });
   await sales.update(widgetOf(sales, 1), await member?.commands[0]?.createUpdate?.());
   expect(updates()[0]?.filterSelections).toBe("{}");

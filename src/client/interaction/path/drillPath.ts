@@ -4,36 +4,36 @@ import { type KeyDimension, readKeyDimension } from "../../widgets/keyDimension.
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 import {
-  createClearAllSteps,
   createClearMembersStep,
   createDrillAndRegroupSteps,
+  createResetSteps,
   createUpLevelStepTo,
 } from "../drill/steps.ts";
 import {
-  createViewByCommand,
-  type DescribePath,
+  createGroupByCommand,
+  type ListPathItems,
   type PathCommand,
-  type PathStep,
+  type PathItem,
   withoutWidgetId,
-} from "./PathStep.ts";
+} from "./PathItem.ts";
 
 /**
  * Returns the path above a widget: the members that the user has drilled into, and its grouping. For servers
  * without the feature `newBreadcrumb`.
  */
-export const describeDrillPath: DescribePath = (widget, host) => {
+export const listDrillPathItems: ListPathItems = (widget, host) => {
   const { viewerPathItems } = widget.viewerPath ?? {};
   return toObjects(viewerPathItems).flatMap((item, index) => {
-    const step = createPathStep(widget, host, item);
-    return step ? [{ ...step, id: `pathItem${index + 1}`, separator: "|" }] : [];
+    const pathItem = createPathItem(widget, host, item);
+    return pathItem ? [{ ...pathItem, id: `pathItem${index + 1}`, separator: "|" }] : [];
   });
 };
 
-function createPathStep(
+function createPathItem(
   widget: Widget,
   host: WidgetHost,
   item: JsonObject,
-): Omit<PathStep, "id" | "separator"> | undefined {
+): Omit<PathItem, "id" | "separator"> | undefined {
   const keyDimension = readKeyDimension(item.keyDimension) ?? {};
   if (item.isByPathItem === false) {
     const text = String(item.memberName ?? "");
@@ -86,7 +86,7 @@ function createGroupingCommands(
   const isGrid = widget.properties?.mode === "grid";
   const canChangeFilter = isGrid ? options.changeFilterGrid : options.changeFilterChart;
   const { firstByMembersList: groupBys } = item;
-  const groupsCommand = createViewByCommand(
+  const groupsCommand = createGroupByCommand(
     host.texts,
     Array.isArray(groupBys) ? groupBys.filter(isObject) : undefined,
   );
@@ -160,7 +160,7 @@ function createClearMemberCommand(
  * dashboard's filters, because the server's answer may not contain the changed filters.
  */
 function createClearDrillPathUpdate(widget: Widget, host: WidgetHost): WidgetUpdate {
-  const downLevels = createClearAllSteps(widget.firstBy ?? {});
+  const downLevels = createResetSteps(widget.firstBy ?? {});
   const filters = host.filters.flatMap((each) => (each.collection ? [] : [each.withoutMembers()]));
   return { parameters: { downLevels }, filters, fields: withoutWidgetId, skipFilters: true };
 }

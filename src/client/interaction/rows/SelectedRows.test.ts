@@ -150,9 +150,13 @@ test("while rows are selected, a tap opens no card, and clearing the selection e
   const { dashboard, grid, widget } = find();
   choose("Benelux", "France");
   expect(dashboard.interaction.lastCard).toBeUndefined();
-  expect([choice()?.widget, dashboard.disabled.search]).toEqual([widget, true]);
+  expect([choice()?.widget, dashboard.disabledActions.search]).toEqual([widget, true]);
   choice()?.clear();
-  expect([choice(), grid.getSelectedRows(), dashboard.disabled]).toEqual([undefined, [], {}]);
+  expect([choice(), grid.getSelectedRows(), dashboard.disabledActions]).toEqual([
+    undefined,
+    [],
+    {},
+  ]);
 });
 
 test("a row that the server focuses in another grid doesn't replace the selected rows", async () => {

@@ -8,7 +8,7 @@ import { Filter } from "../../widgets/Filter.ts";
 import { viewOf } from "../../widgets/viewOf.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import { MemberCard } from "../member/MemberCard.ts";
-import { describeBreadcrumb } from "../path/breadcrumb.ts";
+import { listBreadcrumbItems } from "../path/breadcrumb.ts";
 import { WidgetCard } from "../widget/WidgetCard.ts";
 import { MemberSearch } from "./MemberSearch.ts";
 import { createFilterSearchPurpose, createWidgetSearchPurpose } from "./SearchPurpose.ts";
@@ -20,7 +20,7 @@ const [REGIONS, PRODUCTS] = [1, 6];
 async function open(id: number, dataSet: number = DATA_SET.standard, name = "Sales Overview") {
   const { app, server, dashboard } = await openSample(name, { dataSet });
   const widget = widgetOf(dashboard, id);
-  await dashboard.load(widget);
+  await dashboard.reloadFailedWidget(widget);
   const updates = () => server.requestsFor("dashboard/update").map(({ fields }) => fields);
   return {
     app,
@@ -32,14 +32,14 @@ async function open(id: number, dataSet: number = DATA_SET.standard, name = "Sal
     search: async () => {
       dashboard.events.fireEvent("widgettap", widget, AT);
       const card = dashboard.interaction.findOpenCard(WidgetCard);
-      card?.openSearch();
+      card?.openMemberSearch();
       await waitForAnswers();
-      if (!(card?.panel.page instanceof MemberSearch)) throw new Error("No search opened.");
-      return card.panel.page;
+      if (!(card?.panel.currentPage instanceof MemberSearch)) throw new Error("No search opened.");
+      return card.panel.currentPage;
     },
     /** Opens the search from the first filter in the widget's path. */
     editFilter: () => {
-      const [step] = describeBreadcrumb(widget, dashboard);
+      const [step] = listBreadcrumbItems(widget, dashboard);
       const edit = step?.commands.find(({ id: command }) => command === "edit");
       dashboard.events.fireEvent("membersearch", widget, AT, edit?.searchOptions?.filter);
       const search = dashboard.interaction.findOpenCard(MemberSearch);
@@ -70,7 +70,7 @@ async function enter({ picker }: MemberSearch, text: string): Promise<readonly s
 function markedIn({ dashboard, widget }: Pick<Opened, "dashboard" | "widget">): readonly unknown[] {
   const content = dashboard.contentOf(widget, ChartContent);
   content.resize(400, 300);
-  const [axis] = content.drawing?.options.xAxis ?? [];
+  const [axis] = content.drawingInput?.options.xAxis ?? [];
   return (axis?.pinnedMembers ?? []).map((index) => axis?.categories?.[index]);
 }
 
@@ -85,15 +85,15 @@ test("tapping a found member scrolls the widget to it, and later requests don't 
   await dashboard.update(widget);
   const opened = await search();
   await enter(opened, "hand tow");
-  opened.picker.handleTap(memberIn(opened, "Hand Towel"));
+  opened.picker.openOrToggleMember(memberIn(opened, "Hand Towel"));
   await waitForAnswers();
   expect(opened.panel.isOpen).toBe(false);
   expect(parameters()).toMatchObject({
     goToHostcode: "P-092",
     goToKeyDimension: { keyId: 2 },
   });
-  const { focusRow } = dashboard.contentOf(widget, GridContent);
-  expect(focusRow).toMatchObject({ hostcode: "P-092", member: "Hand Towel" });
+  const { focusedRow } = dashboard.contentOf(widget, GridContent);
+  expect(focusedRow).toMatchObject({ hostcode: "P-092", member: "Hand Towel" });
   await dashboard.update(widget);
   expect(parameters()).not.toHaveProperty("goToHostcode");
   expect(parameters()).not.toHaveProperty("goToKeyDimension");
@@ -108,7 +108,7 @@ test.each([
   async ({ id, name, expected }) => {
     const opened = await open(id, DATA_SET.standard, name);
     const search = await opened.search();
-    search.picker.handleTap(memberIn(search, "France"));
+    search.picker.openOrToggleMember(memberIn(search, "France"));
     await waitForAnswers();
     expect(markedIn(opened)).toEqual(expected);
     await opened.dashboard.update(opened.widget);
@@ -122,13 +122,12 @@ test("a chart that was scrolled to a member starts with the largest ones when it
     dashboard.events.fireEvent("widgettap", widget, AT);
     await dashboard.interaction.findOpenCard(WidgetCard)?.runMenuItem(mode);
   };
-  const shown = () =>
-    dashboard.contentOf(widget, ChartContent).preparedChart.xAxis?.[0]?.categories;
+  const shown = () => dashboard.contentOf(widget, ChartContent).chartOptions.xAxis?.[0]?.categories;
   await turn("chart");
   const largest = shown();
   const opened = await search();
   await enter(opened, "nougat");
-  opened.picker.handleTap(memberIn(opened, "Nougat"));
+  opened.picker.openOrToggleMember(memberIn(opened, "Nougat"));
   await waitForAnswers();
   expect(shown()).toContain("Nougat");
   await turn("grid");
@@ -140,7 +139,7 @@ test("on a map, tapping a found member opens its card, and the map can still be 
   const { dashboard, search, widget } = await open(1, DATA_SET.standard, "Map of the Stores");
   const opened = await search();
   await enter(opened, "benelux");
-  opened.picker.handleTap(memberIn(opened, "Benelux"));
+  opened.picker.openOrToggleMember(memberIn(opened, "Benelux"));
   await waitForAnswers();
   const card = dashboard.interaction.findOpenCard(MemberCard);
   expect(card?.figureGroups[0]?.figures[0]).toMatchObject({ value: "Benelux", isMain: true });
@@ -165,7 +164,7 @@ test.each([
     const { dashboard, search } = await open(id, DATA_SET.standard, "Where We Grow");
     const opened = await search();
     await enter(opened, name);
-    opened.picker.handleTap(memberIn(opened, name));
+    opened.picker.openOrToggleMember(memberIn(opened, name));
     await waitForAnswers();
     const told = dashboard.interaction
       .findOpenCard(MemberCard)
@@ -179,16 +178,16 @@ test("members stay pinned until the user unpins all", async () => {
   const { parameters, search } = opened;
   const first = await search();
   for (const name of ["Benelux", "France"]) first.picker.toggleSelected(memberIn(first, name));
-  expect(first.submitText).toBe("Pin");
-  await first.panel.apply();
+  expect(first.applyButtonText).toBe("Pin");
+  await first.panel.applyAndClose();
   expect(parameters()).toMatchObject({ searchedMembersByKeyDimension: { "1 1": ["R-2", "R-5"] } });
   expect(markedIn(opened).toSorted()).toEqual(["Benelux", "France"]);
 
   const second = await search();
   expect(second.picker.selection.members.map(({ name }) => name)).toEqual(["Benelux", "France"]);
   second.picker.selection.clear();
-  expect(second.submitText).toBe("Unpin All");
-  await second.panel.apply();
+  expect(second.applyButtonText).toBe("Unpin All");
+  await second.panel.applyAndClose();
   expect(parameters()).toMatchObject({ searchedMembersByKeyDimension: {} });
 });
 
@@ -197,7 +196,7 @@ test("if the server refuses a selection, the search stays open with it, and it i
   const opened = await search();
   opened.picker.toggleSelected(memberIn(opened, "Benelux"));
   server.fail("dashboard/update", { status: 500 });
-  await opened.panel.apply();
+  await opened.panel.applyAndClose();
   expect([opened.panel.isOpen, opened.isChanged]).toEqual([true, true]);
   app.messages.closeBox("ok");
   await dashboard.update(widget);
@@ -223,7 +222,7 @@ test("a search finds special characters, and can be repeated after a failure", a
     expect.any(String),
     undefined,
   ]);
-  await opened.picker.retry();
+  await opened.picker.retryLoading();
   expect(namesIn(opened.picker)).toContain("Hand Towel");
 
   opened.picker.header.setSearchSettings({ viewBy: "1", searchType: "start", caseSensitive: true });
@@ -248,13 +247,13 @@ test("the user can select other members for a filter in the path", async () => {
   await waitForAnswers();
   const { picker } = search;
   expect([picker.title, picker.selection.members]).toMatchObject(["Region", [{ name: "Benelux" }]]);
-  picker.handleTap(memberIn(search, "Benelux"));
-  picker.handleTap(memberIn(search, "France"));
-  await search.panel.apply();
+  picker.openOrToggleMember(memberIn(search, "Benelux"));
+  picker.openOrToggleMember(memberIn(search, "France"));
+  await search.panel.applyAndClose();
   expect(parameters()).toMatchObject({
     downLevels: [drill, { action: "applyselections", filterItem: { memberHostCodes: ["R-5"] } }],
   });
-  expect(describeBreadcrumb(widget, dashboard)[0]?.text).toBe("France");
+  expect(listBreadcrumbItems(widget, dashboard)[0]?.text).toBe("France");
 });
 
 test.each(["Avg", "Durchschn.", "平均"])(
@@ -303,13 +302,13 @@ test("members selected before the search has loaded are added to those of the fi
   await dashboard.update(widget, { downLevel: drill });
   const search = editFilter();
   await enter(search, "france");
-  search.picker.handleTap(memberIn(search, "France"));
+  search.picker.openOrToggleMember(memberIn(search, "France"));
   server.fail("dashboard/update");
-  await search.panel.apply();
+  await search.panel.applyAndClose();
   expect([search.panel.isOpen, app.messages.box !== undefined]).toEqual([true, true]);
-  await search.panel.apply();
+  await search.panel.applyAndClose();
   expect(search.picker.selection.members.map(({ name }) => name)).toEqual(["Benelux", "France"]);
-  expect(describeBreadcrumb(widget, dashboard)[0]?.text).toContain("Benelux");
+  expect(listBreadcrumbItems(widget, dashboard)[0]?.text).toContain("Benelux");
 });
 
 test("pinning members in a grid doesn't switch it to a chart, even if the server expects one", async () => {
@@ -321,6 +320,6 @@ test("pinning members in a grid doesn't switch it to a chart, even if the server
   const { chart, id } = widget;
   const body = { widgets: [{ id, chart, properties: { mode: "chart" } }] };
   server.fail("dashboard/update", { status: 200, body });
-  await opened.panel.apply();
+  await opened.panel.applyAndClose();
   expect(widget.properties.mode).toBe("grid");
 });

@@ -57,9 +57,11 @@ export class MemberSearch implements InteractionCard, PanelPage {
     this.picker = new MemberPicker(() => app.texts, {
       ...purpose,
       loadMembers: (request, signal) => this.#requestMembers(request, signal),
-      canClear: true,
+      canClearSelection: true,
       mustBeSelectedAlone: (member) => isAverageOfAllMembers(member, app.texts),
-      onOpenMember: purpose.canGoTo ? (member) => void this.goToMember(member) : undefined,
+      onOpenMember: purpose.canShowInWidget
+        ? (member) => void this.showMemberInWidget(member)
+        : undefined,
     });
     observeFields(this, { panel: false });
     this.panel = panel ?? new Panel(this);
@@ -82,14 +84,14 @@ export class MemberSearch implements InteractionCard, PanelPage {
    * The text of the button that applies the selection. Undefined if the user can see the members, but not
    * change them.
    */
-  get submitText(): string | undefined {
+  get applyButtonText(): string | undefined {
     const { clearText, isReadOnly, submitText } = this.#purpose;
     if (isReadOnly) return undefined;
     const { members, wasInitiallyEmpty } = this.picker.selection;
     return members.length === 0 && !wasInitiallyEmpty ? (clearText ?? submitText) : submitText;
   }
 
-  get canSubmit(): boolean {
+  get canApplySelection(): boolean {
     const { members, wasInitiallyEmpty } = this.picker.selection;
     return members.length > 0 || !wasInitiallyEmpty;
   }
@@ -104,7 +106,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
     if (widget.gridDirty === false) widget.gridDirty = true;
     return this.#dashboard.update(widget, {
       ...update,
-      fields: { ...this.#commonFields, filterItem: "", ...fields },
+      fields: { ...this.#commonRequestFields, filterItem: "", ...fields },
     });
   }
 
@@ -113,16 +115,16 @@ export class MemberSearch implements InteractionCard, PanelPage {
   }
 
   /** Scrolls the widget to a member. No member is pinned afterwards. */
-  async goToMember(member: Member): Promise<void> {
+  async showMemberInWidget(member: Member): Promise<void> {
     const { hostCode } = member;
     this.discardChanges();
     // First, apply the changes on earlier pages of the panel. If they were applied later, their answer would
     // scroll the widget back.
     if (this.panel.isChanged) {
-      await this.panel.apply();
+      await this.panel.applyAndClose();
       if (this.panel.isOpen) return;
     }
-    if (this.#isMapVisible || this.#chart?.alwaysShowsAllMembers)
+    if (this.#isMapVisible || this.#visibleChart?.alwaysShowsAllMembers)
       return this.#openMemberCard(member);
     const isDone = await this.#dashboard.update(this.widget, {
       parameters: { searchedMembersByKeyDimension: {} },
@@ -144,7 +146,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
     );
   }
 
-  get #chart(): ChartContent | undefined {
+  get #visibleChart(): ChartContent | undefined {
     const shown = viewOf(this.widget);
     const isChart = typeof shown === "object" && findChartKind(shown.view) !== undefined;
     return isChart ? this.#dashboard.contentOf(this.widget, ChartContent) : undefined;
@@ -153,14 +155,14 @@ export class MemberSearch implements InteractionCard, PanelPage {
   /** Opens the card of the member, as a tap on the member does. */
   #openMemberCard({ hostCode, name }: Member): void {
     this.panel.close();
-    if (this.#chart?.tapMember(hostCode, this.anchor)) return;
+    if (this.#visibleChart?.tapMember(hostCode, this.anchor)) return;
     const { dimId, keyId } = this.widget.firstBy ?? {};
     const ids = { ...(keyId !== undefined && { keyId }), ...(dimId !== undefined && { dimId }) };
     const member = { hostCode, name, ...ids, dataFields: [] };
     this.#dashboard.events.fireEvent("membertap", this.widget, member, this.anchor);
   }
 
-  get #commonFields(): RequestFields {
+  get #commonRequestFields(): RequestFields {
     const mode = this.widget.properties?.mode || "other";
     return {
       includeFilters: false,
@@ -174,7 +176,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
     const { filterItem } = this.#purpose;
     const answer = await this.#dashboard.requestData<SearchAnswer>(
       {
-        ...this.#commonFields,
+        ...this.#commonRequestFields,
         widgetId: Number(filterItem?.widgetId ?? this.widget.id),
         filterItem: filterItem ? JSON.stringify(filterItem) : "",
         memberSearchText: text,
@@ -194,10 +196,13 @@ export class MemberSearch implements InteractionCard, PanelPage {
 }
 
 /** Whether the user can search for the members by which the widget is grouped. */
-export function canSearchMembers(widget: Widget, { disabled, features, isReadOnly }: Dashboard) {
+export function canSearchMembers(
+  widget: Widget,
+  { disabledActions, features, isReadOnly }: Dashboard,
+) {
   const groupBy = widget.firstBy;
   const hasFeature = features.hasFeature("widgetMemberSearch");
-  if (!groupBy || !hasFeature || isReadOnly || disabled.search) return false;
+  if (!groupBy || !hasFeature || isReadOnly || disabledActions.search) return false;
   if (typeof groupBy.collectionId === "string") return false;
   return !(features.hasFeature("newBreadcrumb") && widget.showsSingleMember);
 }

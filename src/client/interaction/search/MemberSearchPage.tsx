@@ -10,24 +10,24 @@ import type { MemberSearch } from "./MemberSearch.ts";
 export const MemberSearchPage = observer(function MemberSearchPage(props: {
   search: MemberSearch;
 }) {
-  const { canSubmit, isChanged, picker, submitText } = props.search;
+  const { canApplySelection, isChanged, picker, applyButtonText } = props.search;
   const { panel } = usePanelPage();
   const texts = useTexts();
   return (
     <MemberPickerView picker={picker}>
       <PanelButtons>
-        <Button className="cancelBtn" data-item-id="cancelBtn" onPress={panel.cancel}>
+        <Button className="cancelBtn" data-item-id="cancelBtn" onPress={panel.cancelPage}>
           {texts.IDS_BTN_CANCEL_C}
         </Button>
-        {submitText && (
+        {applyButtonText && (
           <Button
             kind={isChanged ? "primary" : "quiet"}
             className="applyBtn"
             data-item-id="submitSelectionsBtn"
-            disabled={!canSubmit}
-            onPress={() => void panel.apply()}
+            disabled={!canApplySelection}
+            onPress={() => void panel.applyAndClose()}
           >
-            {submitText}
+            {applyButtonText}
           </Button>
         )}
       </PanelButtons>

@@ -9,7 +9,7 @@ import { pinnedMembersKeyOf, pinnedMembersOf } from "../../widgets/pinnedMembers
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 import { createFocusMembersStep, createSelectMembersStep } from "../drill/steps.ts";
-import { withoutWidgetId } from "../path/PathStep.ts";
+import { withoutWidgetId } from "../path/PathItem.ts";
 
 /** The host code that servers expect for the average of all members. */
 const AVERAGE = "*****AVERAGE ALL*****";
@@ -28,7 +28,7 @@ export interface SearchPurpose {
   readonly filterItem?: JsonObject;
   readonly isReadOnly?: boolean;
   /** Whether a tap on a member scrolls the widget to it. */
-  readonly canGoTo?: boolean;
+  readonly canShowInWidget?: boolean;
   /** Returns the change of the widget that applies the selected members. */
   readonly createUpdate: (members: readonly Member[]) => WidgetUpdate;
 }
@@ -58,7 +58,7 @@ function createPinPurpose(
     clearText: texts.UNPIN_ALL,
     selected: pinnedMembersOf(widget, parameters).map(toUnnamedMember),
     selectedLabelFormat: texts.PINNED_WITH_NUM,
-    canGoTo: true,
+    canShowInWidget: true,
     createUpdate: (members) => {
       const key = pinnedMembersKeyOf(widget);
       const pinned = parameters.getWidgetParameter(widget.id, "searchedMembersByKeyDimension");

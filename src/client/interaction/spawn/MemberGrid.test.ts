@@ -11,7 +11,7 @@ async function openWidget(name: string, title: string, dataSet: number = DATA_SE
   const { app, device, server, dashboard } = await openSample(name, { dataSet });
   const widget = dashboard.widgets.find((each) => each.title === title);
   if (!widget) throw new Error("The dashboard has no such widget.");
-  await dashboard.load(widget);
+  await dashboard.reloadFailedWidget(widget);
   const { interaction } = dashboard;
   const gridOf = () => {
     const { content } = interaction.memberGrid;
@@ -36,13 +36,13 @@ test.each(["standard", "strict"] as const)(
       DATA_SET[name],
     );
     const { dashboard, interaction, widget, gridOf, asked } = opened;
-    const { preparedChart, handleTap } = dashboard.contentOf(widget, ChartContent);
-    const index = preparedChart.xAxis?.[0]?.categories?.indexOf("Benelux") ?? -1;
+    const { chartOptions, handleTap } = dashboard.contentOf(widget, ChartContent);
+    const index = chartOptions.xAxis?.[0]?.categories?.indexOf("Benelux") ?? -1;
     handleTap({ kind: "point", series: 0, index, ...AT }, AT);
     const figures =
       interaction.findOpenCard(MemberCard)?.figureGroups.flatMap((group) => group.figures) ?? [];
     const passed = figures.find(({ label }) => label === "Passed");
-    passed?.openMembers?.();
+    passed?.openCountedMembers?.();
     await waitForAnswers();
     expect(asked()).toMatchObject([
       { column: "passed", hostCode: "R-2", memberDescription: "Benelux" },
@@ -68,7 +68,7 @@ test("a figure for one month opens the members that it counts in this month", as
   const figures =
     interaction.findOpenCard(MemberCard)?.figureGroups.flatMap((group) => group.figures) ?? [];
   const failed = figures.find(({ label }) => label === "Failed");
-  failed?.openMembers?.();
+  failed?.openCountedMembers?.();
   await waitForAnswers();
   expect(asked()).toMatchObject([{ column: "failed", row: "Mar 2026" }]);
   const stores = gridOf().rows.main.filter(({ hostcode }) => hostcode);
@@ -91,7 +91,7 @@ test.each([
       grid.onRowTap(tapped, AT);
       const groups = interaction.findOpenCard(MemberCard)?.figureGroups ?? [];
       const figure = groups.flatMap(({ figures }) => figures).find(({ label }) => label === column);
-      figure?.openMembers?.();
+      figure?.openCountedMembers?.();
       await waitForAnswers();
       const stores = gridOf().rows.main.filter(({ hostcode }) => hostcode);
       expect(`${column}: ${stores.length}`).toBe(`${column}: ${figure?.value}`);
@@ -104,7 +104,7 @@ test("selecting an area of a scattergram opens its members, and scrolling loads 
   const opened = await openWidget("Charts", "Customers by Sales and Margin");
   const { dashboard, interaction, widget, gridOf, asked } = opened;
   const box = { min: 8000, max: 90_000, across: { min: 30, max: 45 } };
-  dashboard.contentOf(widget, ChartContent).applySelection(box);
+  dashboard.contentOf(widget, ChartContent).selectDatesOrArea(box);
   await waitForAnswers();
   const grid = gridOf();
   const listCodes = () => grid.rows.main.flatMap(({ hostcode }) => hostcode ?? []);
@@ -173,7 +173,7 @@ test("on the next day, the card and the page with details of yesterday's figures
   expect(interaction.findOpenCard(MemberCard)).toBeUndefined();
 
   const passed = openCard().find(({ label }) => label === "Passed");
-  passed?.openMembers?.();
+  passed?.openCountedMembers?.();
   await waitForAnswers();
   expect(interaction.visiblePage).toBe("spawnedWidgetView");
   await sleep(24);

@@ -45,7 +45,7 @@ export class MemberGrid {
   }
 
   /** Opens the members that a figure counts. If there are none, shows a message and returns false. */
-  openMembersOfFigure(source: Widget, member: TappedMember, field: MemberField): Promise<boolean> {
+  openCountedMembers(source: Widget, member: TappedMember, field: MemberField): Promise<boolean> {
     const spawnParams = {
       keyDim: source.context?.selectedFirstBy,
       hostCode: member.hostCode,
@@ -57,7 +57,7 @@ export class MemberGrid {
   }
 
   async openMembersInArea(source: Widget, { xMin, xMax, yMin, yMax }: SelectedArea): Promise<void> {
-    if (this.#dashboard.disabled.drilling) return;
+    if (this.#dashboard.disabledActions.drilling) return;
     const spawnParams = {
       xMin,
       xMax,

@@ -27,13 +27,13 @@ export const DateFormPage = observer(function DateFormPage({ form }: { form: Dat
         ))}
       </PanelFields>
       <PanelButtons>
-        <Button data-item-id="cancelDates" onPress={panel.cancel}>
+        <Button data-item-id="cancelDates" onPress={panel.cancelPage}>
           {texts.IDS_BTN_CANCEL_L}
         </Button>
         <Button
           kind={panel.isChanged ? "primary" : "quiet"}
           data-item-id="submitDates"
-          onPress={() => void panel.apply()}
+          onPress={() => void panel.applyAndClose()}
         >
           {texts.IDS_BTN_SAVE_S}
         </Button>

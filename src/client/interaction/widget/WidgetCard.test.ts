@@ -53,10 +53,10 @@ const stepsOf = (fields: { readonly widgets?: string } | undefined, id = REGIONS
 };
 
 function choose(card: ReturnType<typeof openCard>, value: string): void {
-  const option = card.chartTypes?.options.find((each) => each.value === value);
+  const option = card.chartTypePicker?.options.find((each) => each.value === value);
   if (!option) throw new Error(`There is no chart type ${value}.`);
-  card.chartTypes?.openList();
-  card.chartTypes?.choose(option);
+  card.chartTypePicker?.openList();
+  card.chartTypePicker?.selectOption(option);
 }
 
 test("only one card is open at a time, and it closes with its dashboard", async () => {
@@ -89,7 +89,7 @@ test("a selected chart type is sent once, and later requests repeat it", async (
   expect(stepsOf(updates()[1])).toMatchObject({
     downLevels: [{ widgetProperties: '{"showChartType":"bar"}' }],
   });
-  expect(openCard(dashboard).chartTypes?.selection?.value).toBe("bar");
+  expect(openCard(dashboard).chartTypePicker?.selection?.value).toBe("bar");
 });
 
 test("a selected chart type is still sent after the server has opened the dashboard again", async () => {
@@ -99,7 +99,7 @@ test("a selected chart type is still sent after the server has opened the dashbo
   const properties = { mode: "chart", showChartType: "bar" };
   const body = { sid: "anew", widgets: [{ id: REGIONS, type: card.widget.type, properties }] };
   server.fail("dashboard/update", { status: 200, body });
-  await card.panel.apply();
+  await card.panel.applyAndClose();
   await waitForAnswers();
   expect(dashboard.parameters.getWidgetParameter(REGIONS, "downLevels")).toMatchObject([
     { widgetProperties: '{"showChartType":"bar"}' },
@@ -115,10 +115,10 @@ test.each([
     const { app, dashboard, server, updates } = await openOverview();
     const card = openCard(dashboard);
     choose(card, "bar");
-    card.openGroupsEditor();
-    const { page } = card.panel;
-    if (!(page instanceof GroupByDialog)) throw new Error("The groups did not open.");
-    const store = page.rows.find(({ displayText }) => displayText === "Store");
+    card.openGroupByEditor();
+    const { currentPage } = card.panel;
+    if (!(currentPage instanceof GroupByDialog)) throw new Error("The groups did not open.");
+    const store = currentPage.listedGroupBys.find(({ displayText }) => displayText === "Store");
     const properties = { mode: "chart", showChartType: "bar" };
     const widgets = [{ id: REGIONS, type: "trend", chart: {}, properties }];
     server.fail("dashboard/update", { status: 200, body: { sid: dashboard.sid, widgets } });
@@ -127,7 +127,7 @@ test.each([
       status: isRefused ? 500 : 200,
       body: { sid: dashboard.sid },
     });
-    if (store) await page.makeFirstBy(store);
+    if (store) await currentPage.makeFirstBy(store);
     expect(stepsOf(updates()[1])?.downLevels).toMatchObject([
       { widgetProperties: '{"showChartType":"bar"}' },
       { groupBys: expect.anything() },
@@ -143,7 +143,7 @@ test("a refused chart type isn't sent again", async () => {
   const card = openCard(dashboard);
   choose(card, "bar");
   server.fail("dashboard/update", { status: 500 });
-  await card.panel.apply();
+  await card.panel.applyAndClose();
   await waitForAnswers();
   expect(app.messages.box).toBeDefined();
   expect(card.widget.properties?.showChartType).toBe("column");
@@ -243,7 +243,7 @@ test("new dates are sent to an older server as days, and change the figures", as
   const dates = card.settings.find(({ name }) => name === "startDate");
   if (!dates) throw new Error("The card shows no dates.");
   card.createEditorOpener(dates)?.();
-  const form = dateFormOf(card.panel.page);
+  const form = dateFormOf(card.panel.currentPage);
   expect(form.dates).toMatchObject({ date1: "2026-01-01", date2: "2026-12-20" });
   // The later day comes first.
   form.setDate("date1", "2026-04-12");
@@ -251,9 +251,9 @@ test("new dates are sent to an older server as days, and change the figures", as
   const figures = JSON.stringify(card.widget.chart?.series);
 
   server.fail("dashboard/update", { status: 500 });
-  await card.panel.apply();
+  await card.panel.applyAndClose();
   expect([card.panel.isOpen, form.dates.date1]).toEqual([true, "2026-04-12"]);
-  await card.panel.apply();
+  await card.panel.applyAndClose();
   expect(card.panel.isOpen).toBe(false);
   expect(stepsOf(updates()[1])).toEqual({
     id: REGIONS,

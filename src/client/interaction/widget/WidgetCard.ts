@@ -44,7 +44,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
   /** The alert that has led the user to the dashboard, if it is about this widget. */
   readonly alert: WidgetAlert | undefined;
   /** The field for the type of the chart. Undefined if the user can't change it. */
-  readonly chartTypes: ListPicker | undefined;
+  readonly chartTypePicker: ListPicker | undefined;
   /** The chart type that was last sent to the server. At first, the one of the widget. */
   #appliedChartType: string | undefined;
 
@@ -57,8 +57,8 @@ export class WidgetCard implements InteractionCard, PanelPage {
     this.alert = alert?.widgetId === widget.id ? alert : undefined;
     void this.alert?.loadCriteria();
     this.menu = new WidgetMenu(app, dashboard, widget);
-    this.chartTypes = this.#makeChartTypePicker();
-    this.#appliedChartType = this.chartTypes?.selection?.value;
+    this.chartTypePicker = this.#makeChartTypePicker();
+    this.#appliedChartType = this.chartTypePicker?.selection?.value;
     observeFields(this);
   }
 
@@ -77,33 +77,33 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   get isChanged(): boolean {
-    return this.chartTypes?.selection?.value !== this.#appliedChartType;
+    return this.chartTypePicker?.selection?.value !== this.#appliedChartType;
   }
 
-  get canSearch(): boolean {
+  get canSearchMembers(): boolean {
     return canSearchMembers(this.widget, this.#dashboard);
   }
 
-  openSearch(): void {
+  openMemberSearch(): void {
     const by = this.widget.firstBy;
     if (!by) return;
     const purpose = createWidgetSearchPurpose(this.widget, this.#dashboard, by);
     const search = new MemberSearch(this.#app, this.#dashboard, this.widget, purpose, this);
     search.picker.header.openOrSubmitSearch();
-    this.panel.show(search);
+    this.panel.openPage(search);
   }
 
   /**
    * Returns a function that opens the editor of a setting. Undefined if the user can't change this setting.
    */
   createEditorOpener({ name }: WidgetSetting): (() => void) | undefined {
-    if (name === "filtersBtn") return this.#canChangeFilters ? this.openFilters : undefined;
-    if (name === "groupByBtn") return this.#canChangeGroups ? this.openGroupsEditor : undefined;
+    if (name === "filtersBtn") return this.#canChangeFilters ? this.openFilterPanel : undefined;
+    if (name === "groupByBtn") return this.#canChangeGroupBys ? this.openGroupByEditor : undefined;
     if (name === "measuresField")
       return this.#canChangeMeasures ? this.openMeasuresEditor : undefined;
     const isDate = name === "startDate" || name === "endDate";
     if (!isDate || !this.#canChangeDates) return undefined;
-    return () => this.panel.show(new DateForm(this.#dashboard, this.widget));
+    return () => this.panel.openPage(new DateForm(this.#dashboard, this.widget));
   }
 
   /**
@@ -112,22 +112,23 @@ export class WidgetCard implements InteractionCard, PanelPage {
   createDateEditorOpener({ index }: ListedSetup): (() => void) | undefined {
     if (!this.#canChangeDates) return undefined;
     const { panel, widget } = this;
-    return () => panel.show(new DateDialog(this.#app, this.#dashboard, widget, { panel, index }));
+    return () =>
+      panel.openPage(new DateDialog(this.#app, this.#dashboard, widget, { panel, index }));
   }
 
-  async openFilters(): Promise<void> {
-    await this.#closeAndApply();
-    this.#dashboard.interaction.openFilters({ widget: this.widget });
+  async openFilterPanel(): Promise<void> {
+    await this.#closeAndApplyChartType();
+    this.#dashboard.interaction.openFilterPanel({ widget: this.widget });
   }
 
   openMeasuresEditor(): void {
     const { panel, widget } = this;
-    panel.show(new MeasuresDialog(this.#app, this.#dashboard, widget, { panel }));
+    panel.openPage(new MeasuresDialog(this.#app, this.#dashboard, widget, { panel }));
   }
 
-  openGroupsEditor(): void {
+  openGroupByEditor(): void {
     const { panel, widget } = this;
-    panel.show(new GroupByDialog(this.#app, this.#dashboard, widget, { panel }));
+    panel.openPage(new GroupByDialog(this.#app, this.#dashboard, widget, { panel }));
   }
 
   /**
@@ -136,17 +137,17 @@ export class WidgetCard implements InteractionCard, PanelPage {
    */
   apply(): boolean | Promise<boolean> {
     const isApplied = this.#applyChartType();
-    return this.panel.page === this || isApplied;
+    return this.panel.currentPage === this || isApplied;
   }
 
   async runMenuItem(id: MenuItemId): Promise<void> {
-    await this.#closeAndApply();
+    await this.#closeAndApplyChartType();
     this.#dashboard.interaction.knowledge.deselectMember();
     await this.menu.runItem(id);
   }
 
   /** Closes the card, and applies a changed chart type, as a tap beside the card does. */
-  async #closeAndApply(): Promise<void> {
+  async #closeAndApplyChartType(): Promise<void> {
     this.panel.close();
     if (this.isChanged) await this.#applyChartType();
   }
@@ -161,20 +162,20 @@ export class WidgetCard implements InteractionCard, PanelPage {
     );
   }
 
-  get #canChangeGroups(): boolean {
-    const isFree = !this.#dashboard.isReadOnly && !this.#dashboard.disabled.drilling;
+  get #canChangeGroupBys(): boolean {
+    const isFree = !this.#dashboard.isReadOnly && !this.#dashboard.disabledActions.drilling;
     return isFree && supportsAdvancedMode(this.#dashboard, GROUP_BYS_FEATURE);
   }
 
   get #canChangeMeasures(): boolean {
-    const { disabled, isExplored, isReadOnly } = this.#dashboard;
-    const isFree = !isReadOnly && !disabled.drilling;
+    const { disabledActions, isExplored, isReadOnly } = this.#dashboard;
+    const isFree = !isReadOnly && !disabledActions.drilling;
     return isFree && (isExplored || this.widget.allowViewerMeasureSelection === true);
   }
 
   get #canChangeDates(): boolean {
-    const { disabled, isReadOnly } = this.#dashboard;
-    const isFree = !isReadOnly && !disabled.dateChange;
+    const { disabledActions, isReadOnly } = this.#dashboard;
+    const isFree = !isReadOnly && !disabledActions.dateChange;
     const isAllowed = this.widget.properties?.showDateIcon === true;
     return isFree && isAllowed;
   }
@@ -196,7 +197,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
 
   async #applyChartType(): Promise<boolean> {
     const { properties: previousProperties } = this.widget;
-    const newType = this.chartTypes?.selection?.value;
+    const newType = this.chartTypePicker?.selection?.value;
     const previousType = this.#appliedChartType;
     this.#appliedChartType = newType;
     const fields = batchUpdateFields(propertiesUpdateAction({ showChartType: newType }));

@@ -81,7 +81,7 @@ test("each date setup of a widget has its own line, which can't be tapped if the
   const dateSetupLabels = [{ label: "This year" }, { label: "Last four weeks" }];
   const tooltipData = { dateRanges: [{ startString: "May" }] };
   const { features } = await show({ context: { dateSetupLabels }, tooltipData });
-  features.setFeatureMap({ ...features.flags, newDateSetup: true }, "8.2.0");
+  features.setFlags({ ...features.flags, newDateSetup: true }, "8.2.0");
   await tapTitle();
   await expect.element(page.getByRole("dialog")).toBeVisible();
   const setups = document.querySelectorAll("[data-item-id=dateSetups] > .fact");

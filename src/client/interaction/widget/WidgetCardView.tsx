@@ -35,8 +35,16 @@ function Page({ page, card }: { page: PanelPage; card: WidgetCard }) {
 
 /** The first page of the card, with the widget's menu and settings. */
 const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) {
-  const { alert, chartTypes, isChanged, settings, menu, title, createEditorOpener, runMenuItem } =
-    card;
+  const {
+    alert,
+    chartTypePicker,
+    isChanged,
+    settings,
+    menu,
+    title,
+    createEditorOpener,
+    runMenuItem,
+  } = card;
   const texts = useTexts();
   const chartType = useRef<HTMLDivElement>(null);
   // When the user has changed the chart type, a bar with buttons appears at the bottom. Scroll down, so that
@@ -48,12 +56,12 @@ const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) 
   return (
     <>
       <SimpleHeader title={title}>
-        {card.canSearch && (
+        {card.canSearchMembers && (
           <IconButton
             src="searchg.svg"
             data-item-id="searchBtn"
             label={texts.SEARCH}
-            onPress={card.openSearch}
+            onPress={card.openMemberSearch}
           />
         )}
       </SimpleHeader>
@@ -87,9 +95,9 @@ const WidgetInfo = observer(function WidgetInfo({ card }: { card: WidgetCard }) 
               />
             ),
           )}
-          {chartTypes && (
+          {chartTypePicker && (
             <div ref={chartType}>
-              <ListPickerField picker={chartTypes} />
+              <ListPickerField picker={chartTypePicker} />
             </div>
           )}
         </SettingRows>

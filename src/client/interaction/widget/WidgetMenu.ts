@@ -33,7 +33,7 @@ export class WidgetMenu {
   async runItem(id: MenuItemId): Promise<void> {
     const { layout } = this.#dashboard;
     if (id === "restore") layout.restoreNormalSize();
-    else if (id === "maximize") layout.fillPage(this.#currentWidget);
+    else if (id === "maximize") layout.maximizeWidget(this.#currentWidget);
     else if (id === "explore") void this.#app.dashboards.exploreWidget(this.#currentWidget);
     else if (id === "grid" || id === "chart") await this.#switchMode(id);
     else await this.#switchCustomView(id);
@@ -44,7 +44,7 @@ export class WidgetMenu {
   }
 
   get #context(): MenuContext {
-    const { description, disabled, isReadOnly, layout } = this.#dashboard;
+    const { description, disabledActions, isReadOnly, layout } = this.#dashboard;
     const widget = this.#currentWidget;
     return {
       isReadOnly,
@@ -52,7 +52,7 @@ export class WidgetMenu {
       canExplore: this.#canExplore,
       canMaximize: layout.canMaximize,
       isMaximized: layout.fillingWidgets.includes(widget),
-      disabled,
+      disabled: disabledActions,
     };
   }
 

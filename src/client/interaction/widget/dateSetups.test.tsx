@@ -61,7 +61,7 @@ test.each<[string, string, string, string[], string[]]>([
   ["returns the short labels if there are no dates", "8.1.0", "Measures: Sales", two, two],
 ])("%s (server version %s)", (_, version, tooltip, labels, expected) => {
   const features = new Features();
-  features.setFeatureMap({}, version);
+  features.setFlags({}, version);
   const dateSetupLabels = labels.map((label, origDateSetupIndex) => ({
     label,
     origDateSetupIndex,

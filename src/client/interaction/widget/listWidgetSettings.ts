@@ -2,7 +2,7 @@ import type { Texts } from "../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
 import { listDateSetups } from "../../widget-dialogs/dates/DateSetup.ts";
 import type { Widget } from "../../widgets/Widget.ts";
-import { formatMeasures } from "./formatMeasures.ts";
+import { formatMeasureNames } from "./formatMeasureNames.ts";
 import {
   type DateRangeInfo,
   type FilterInfo,
@@ -42,7 +42,11 @@ export function listWidgetSettings(
   const setups = hasDateSetups ? listDateSetups(widget).map(({ label }) => label) : [];
   return withoutEmptyFields<WidgetSetting>([
     { name: "groupByBtn", label: texts.IDS_BTN_BY, value: formatGroupBys(widget, texts, data) },
-    { name: "measuresField", label: texts.MEASURES, value: formatMeasures(widget, texts) ?? "" },
+    {
+      name: "measuresField",
+      label: texts.MEASURES,
+      value: formatMeasureNames(widget, texts) ?? "",
+    },
     {
       name: "sortInfo",
       label: texts.IDS_BTN_SORT,

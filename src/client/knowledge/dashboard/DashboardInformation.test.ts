@@ -322,7 +322,7 @@ test('after "Save As", the panel loads and saves information about the new dashb
 test("before going offline, the user can return to an open comment or discard it", async () => {
   const { app, openPanel } = await openDashboard();
   const popup = write(await openPanel(), "comment", { text: "Long thought" });
-  app.layers.add(popup.panel.discardAndClose);
+  app.layers.registerLayer(popup.panel.discardAndClose);
   for (const [answer, isOpen, page] of [
     ["keep", true, "dashboardView"],
     ["discard", false, "offlineTab"],
@@ -360,7 +360,7 @@ test("the panel opens with a help topic the first time, but not at all after a f
   const { app, interaction, openPanel, server } = await openDashboard();
   app.home.help.closeTopic();
   server.fail("kman/dashboard", { body: { errorMessage: "Closed today." } });
-  await interaction.openKnowledge();
+  await interaction.openKnowledgePanel();
   expect([interaction.findOpenCard(KnowledgePanel), app.messages.box?.message]).toEqual([
     undefined,
     "Closed today.",
@@ -408,7 +408,7 @@ test("offline, the panel shows the information stored with the dashboard, and se
   const [widget] = widgets;
   if (!widget) throw new Error("The dashboard has no widget.");
   interaction.openMemberCard(widget, MEMBER, { x: 0, y: 0 });
-  interaction.findOpenCard(MemberCard)?.openKnowledge?.();
+  interaction.findOpenCard(MemberCard)?.openKnowledgePanel?.();
   await waitForAnswers();
   const { knowledge, tab } = interaction.findOpenCard(KnowledgePanel) ?? {};
   expect([knowledge?.allowedTabs, tab]).toEqual([["dashboardInfoTab"], "dashboardInfoTab"]);

@@ -16,7 +16,7 @@ type Props = { tab: MemberTab; draft: Draft };
 
 /** The form that adds a resource or a comment to the selected topic. */
 export const AddForm = observer(function AddForm({ tab, draft }: Props) {
-  const { cancelForm, save, topic } = tab;
+  const { cancelAddForm, save, currentTopic } = tab;
   const { kind, setItemType, setText, text } = draft;
   const texts = useTexts();
   const isComment = kind === "comment";
@@ -51,10 +51,15 @@ export const AddForm = observer(function AddForm({ tab, draft }: Props) {
         />
       </PanelFields>
       <PanelButtons>
-        <Button className="cancelBtn" data-item-id="memberItemCancelBtn" onPress={cancelForm}>
+        <Button className="cancelBtn" data-item-id="memberItemCancelBtn" onPress={cancelAddForm}>
           {texts.IDS_BTN_CANCEL_L}
         </Button>
-        <Button type="submit" kind="primary" disabled={!topic} data-item-id="memberItemAddBtn">
+        <Button
+          type="submit"
+          kind="primary"
+          disabled={!currentTopic}
+          data-item-id="memberItemAddBtn"
+        >
           {texts.IDS_BTN_SAVE_S}
         </Button>
       </PanelButtons>

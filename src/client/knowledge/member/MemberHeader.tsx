@@ -7,7 +7,7 @@ import "./member-header.css";
 
 /** Shows the name of the member and, below it, the title of the topic or the form. */
 export const MemberHeader = observer(function MemberHeader({ tab }: { tab: MemberTab }) {
-  const { openForm, isFormOpen, subtitle, member, topic, topics, backAction } = tab;
+  const { openAddForm, isAddFormOpen, subtitle, member, currentTopic, topics, backAction } = tab;
   const texts = useTexts();
   return (
     <>
@@ -27,8 +27,8 @@ export const MemberHeader = observer(function MemberHeader({ tab }: { tab: Membe
           <span className="member-label" data-item-id="noMemberLabel">
             {subtitle}
           </span>
-          {topic && !isFormOpen && (
-            <Button kind="text" data-item-id="memberInfoAddBtn" onPress={openForm}>
+          {currentTopic && !isAddFormOpen && (
+            <Button kind="text" data-item-id="memberInfoAddBtn" onPress={openAddForm}>
               {texts.IDS_BTN_ADD_A}
             </Button>
           )}

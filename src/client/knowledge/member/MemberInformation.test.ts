@@ -41,7 +41,7 @@ function chooseTopic(tab: MemberTab, index: number): void {
 test("the user selects one of several topics, and adds a comment and a photo to it", async () => {
   const { asked, device, interaction, openPanel, server, tap, updates } = await openChart();
   tap(region);
-  expect(interaction.findOpenCard(MemberCard)?.openKnowledge).toBeDefined();
+  expect(interaction.findOpenCard(MemberCard)?.openKnowledgePanel).toBeDefined();
   await waitForAnswers();
   expect(asked()).toMatchObject([
     {
@@ -60,12 +60,12 @@ test("the user selects one of several topics, and adds a comment and a photo to 
     undefined,
   ]);
   chooseTopic(memberTab, 1);
-  memberTab.openForm();
+  memberTab.openAddForm();
   expect(memberTab.subtitle).toBe("Add New Member Item");
   memberTab.member?.draft.setText("They moved");
   server.fail("kman/update");
   await memberTab.save();
-  expect([memberTab.isFormOpen, memberTab.member?.draft.text]).toEqual([true, "They moved"]);
+  expect([memberTab.isAddFormOpen, memberTab.member?.draft.text]).toEqual([true, "They moved"]);
   await memberTab.save();
   expect(updates().at(-1)?.fields).toMatchObject({
     updateType: "member",
@@ -77,7 +77,7 @@ test("the user selects one of several topics, and adds a comment and a photo to 
     commentText: "They moved",
   });
 
-  memberTab.openForm();
+  memberTab.openAddForm();
   memberTab.member?.draft.setItemType("resource");
   device.photo = photo();
   await memberTab.pickPhoto();
@@ -85,7 +85,7 @@ test("the user selects one of several topics, and adds a comment and a photo to 
   expect(updates().at(-1)).toMatchObject({ file: { type: "image/png" }, fields: { topicId: "2" } });
   expect(updates().at(-1)?.fields).not.toHaveProperty("id");
   server.forgetRequests();
-  memberTab.openForm();
+  memberTab.openAddForm();
   memberTab.member?.draft.setItemType("resource");
   await memberTab.save();
   expect(updates()).toEqual([]);
@@ -113,7 +113,7 @@ test("a link whose answer was lost isn't added twice when the user saves it agai
   const { memberTab } = await openPanel("memberInfoTab");
   const addTo = async (index: number) => {
     chooseTopic(memberTab, index);
-    memberTab.openForm();
+    memberTab.openAddForm();
     memberTab.member?.draft.setItemType("resource");
     memberTab.member?.draft.setResourceKind("link");
     memberTab.member?.draft.setLink("brindle.example");
@@ -121,9 +121,9 @@ test("a link whose answer was lost isn't added twice when the user saves it agai
   };
   server.fail("kman/update", { status: 0, isDone: true });
   await addTo(0);
-  expect(memberTab.isFormOpen).toBe(true);
+  expect(memberTab.isAddFormOpen).toBe(true);
   await memberTab.save();
-  expect([memberTab.isFormOpen, memberTab.items.length]).toEqual([false, 1]);
+  expect([memberTab.isAddFormOpen, memberTab.items.length]).toEqual([false, 1]);
   // Both requests must be equal, because servers expect exactly these fields.
   expect(asked()).toEqual([asked()[0], asked()[0]]);
   await memberTab.member?.load();
@@ -142,7 +142,7 @@ test("a single topic opens without a tap, and shows its newest item first", asyn
     { text: "The lift works again." },
     { title: "New lease" },
   ]);
-  memberTab.openForm();
+  memberTab.openAddForm();
   expect(memberTab.backAction).toBeDefined();
   await memberTab.save();
   expect(updates()[0]?.fields).toMatchObject({ isKeyListMember: "true", commentText: "" });
@@ -150,7 +150,7 @@ test("a single topic opens without a tap, and shows its newest item first", asyn
   expect(memberTab.items[0]).toMatchObject({ text: "" });
   // Servers may leave out the time of a new comment.
   server.fail("kman/update", { status: 200, body: { response: { id: 8, createdOn: null } } });
-  memberTab.openForm();
+  memberTab.openAddForm();
   memberTab.member?.draft.setText("They paint the door");
   await memberTab.save();
   expect(memberTab.items[0]).toMatchObject({ text: "They paint the door" });
@@ -179,7 +179,7 @@ test("a slow answer about one member changes neither the next member nor the vis
   await expect.poll(() => panel.memberTab.member?.state).toBe("ready");
   await new Promise((resolve) => setTimeout(resolve, 60));
   expect([panel.tab, panel.memberTab.subtitle]).toEqual(["memberInfoTab", "Shop"]);
-  panel.memberTab.openForm();
+  panel.memberTab.openAddForm();
   await panel.memberTab.save();
   expect(updates()[0]?.fields.hostCode).toMatch(/^S-/);
 });
@@ -200,7 +200,7 @@ test("a figure that belongs to no member offers no information about a member", 
   const { asked, interaction, tap, widget } = await openChart();
   widget.context = {};
   tap({ hostCode: "*****ALL MEMBERS*****", name: "All", dataFields: [] });
-  expect(interaction.findOpenCard(MemberCard)?.openKnowledge).toBeUndefined();
+  expect(interaction.findOpenCard(MemberCard)?.openKnowledgePanel).toBeUndefined();
   await waitForAnswers();
   expect(asked()).toEqual([]);
 });
@@ -225,7 +225,7 @@ test("an unsent draft about a member is restored when the user taps the member a
   await waitForAnswers();
   const { memberTab } = await openPanel("memberInfoTab");
   chooseTopic(memberTab, 0);
-  memberTab.openForm();
+  memberTab.openAddForm();
   memberTab.member?.draft.setText("Long thought");
   server.fail("kman/update", { status: 0 });
   await memberTab.save();
@@ -242,7 +242,7 @@ test("a late answer changes neither the selected topic nor a new comment", async
   await waitForAnswers();
   const { memberTab } = await openPanel("memberInfoTab");
   chooseTopic(memberTab, 0);
-  memberTab.openForm();
+  memberTab.openAddForm();
   const topics = [
     { id: 7, title: "News" },
     { id: 1, title: "Market" },

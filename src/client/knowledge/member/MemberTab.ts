@@ -10,9 +10,9 @@ export class MemberTab {
   readonly #app: App;
   /** Undefined if the user hasn't tapped a member. */
   readonly member: MemberInformation | undefined;
-  /** The topic as it was when the user selected it. `topic` also contains later changes. */
+  /** The topic as it was when the user selected it. `currentTopic` also contains later changes. */
   selectedTopic: Topic | undefined = undefined;
-  isFormOpen = false;
+  isAddFormOpen = false;
 
   constructor(app: App, member: MemberInformation | undefined) {
     this.#app = app;
@@ -25,21 +25,21 @@ export class MemberTab {
   }
 
   /** The selected topic, or the only one. */
-  get topic(): Topic | undefined {
+  get currentTopic(): Topic | undefined {
     const { selectedTopic, topics } = this;
     if (selectedTopic) return topics.find(({ id }) => id === selectedTopic.id);
     return topics.length === 1 ? topics[0] : undefined;
   }
 
   get items(): readonly Item[] {
-    return this.topic ? listNewestFirst(this.topic) : [];
+    return this.currentTopic ? listNewestFirst(this.currentTopic) : [];
   }
 
   get subtitle(): string {
     const { texts } = this.#app;
     if (!this.member) return texts.NO_MEMBER_SELECTED;
-    if (this.isFormOpen) return texts.KMAN_ADD_MEMBER_ITEM;
-    if (this.topic) return this.topic.title;
+    if (this.isAddFormOpen) return texts.KMAN_ADD_MEMBER_ITEM;
+    if (this.currentTopic) return this.currentTopic.title;
     return this.topics.length > 0 ? texts.KMAN_TOPICS_LIST : texts.KMAN_NO_MEMBER_TOPICS;
   }
 
@@ -48,14 +48,15 @@ export class MemberTab {
   }
 
   get backAction(): (() => void) | undefined {
-    const isInside = this.isFormOpen || (this.topic !== undefined && this.topics.length > 1);
+    const isInside =
+      this.isAddFormOpen || (this.currentTopic !== undefined && this.topics.length > 1);
     return isInside ? this.goBack : undefined;
   }
 
   /** Call when the tab opens. Shows the list of topics, and loads it again after a failure. */
-  reset(): void {
+  showTopicList(): void {
     this.selectedTopic = undefined;
-    this.isFormOpen = false;
+    this.isAddFormOpen = false;
     if (this.member?.state === "failed") void this.member.load();
   }
 
@@ -63,13 +64,13 @@ export class MemberTab {
     this.selectedTopic = topic;
   }
 
-  openForm(): void {
-    this.selectedTopic = this.topic;
-    this.isFormOpen = true;
+  openAddForm(): void {
+    this.selectedTopic = this.currentTopic;
+    this.isAddFormOpen = true;
   }
 
   goBack(): void {
-    if (this.isFormOpen) this.isFormOpen = false;
+    if (this.isAddFormOpen) this.isAddFormOpen = false;
     else this.selectedTopic = undefined;
   }
 
@@ -79,13 +80,14 @@ export class MemberTab {
     if (draft && photo) draft.photo = photo;
   }
 
-  cancelForm(): void {
+  cancelAddForm(): void {
     this.member?.discardDraft();
-    this.isFormOpen = false;
+    this.isAddFormOpen = false;
   }
 
   readonly save = shareRunningCall(async () => {
-    const { member, topic } = this;
-    if (member && topic && (await member.saveDraftTo(topic))) this.isFormOpen = false;
+    const { member, currentTopic } = this;
+    if (member && currentTopic && (await member.saveDraftTo(currentTopic)))
+      this.isAddFormOpen = false;
   });
 }

@@ -13,7 +13,7 @@ type Props = { tab: MemberTab; onOpen: (address: string) => void };
 
 /** Shows what users have written about the member that was tapped last. */
 export const MemberTabView = observer(function MemberTabView({ tab, onOpen }: Props) {
-  const { selectTopic, dateFormat, items, subtitle, member, topic, topics } = tab;
+  const { selectTopic, dateFormat, items, subtitle, member, currentTopic, topics } = tab;
   const texts = useTexts();
   if (member?.state === "failed") {
     return (
@@ -33,10 +33,10 @@ export const MemberTabView = observer(function MemberTabView({ tab, onOpen }: Pr
   return (
     <>
       <MemberHeader tab={tab} />
-      {topic && items.length === 0 && (
+      {currentTopic && items.length === 0 && (
         <EmptyState icon="kmang.svg" text={texts.NO_RESOURCES_AVAILABLE} />
       )}
-      {topic ? (
+      {currentTopic ? (
         <ul className="knowledge-list" data-item-id="topicDetailsListId">
           <LazyRows rows={items}>
             {(item) => (

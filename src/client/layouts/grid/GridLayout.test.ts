@@ -42,10 +42,10 @@ test("a change between tabs and a carousel opens the first tab, unless a widget 
   layout.updateWidth(1300);
   layout.updateWidth(1400);
   expect([layout.activeTabIndexOf(tabWidget), layout.isCarousel(tabWidget)]).toEqual([0, false]);
-  expect([layout.tabStyleClassOf(tabWidget), layout.hasBorder(tabWidget)]).toEqual(["hard", false]);
+  expect([layout.tabClassNameOf(tabWidget), layout.hasBorder(tabWidget)]).toEqual(["hard", false]);
   expect(onChange.mock.calls).toEqual([[CONFIGS[1]], [CONFIGS[2]]]);
 
-  layout.fillPage(inSecondTab);
+  layout.maximizeWidget(inSecondTab);
   layout.updateWidth(390);
   layout.restoreNormalSize();
   expect(layout.activeTabIndexOf(tabWidget)).toBe(1);
@@ -61,7 +61,7 @@ test("the user can't go beyond the last tab, and invalid tabs are left out", () 
   const { layout, tabWidget } = makeLayout([null, { tabName: 7, widgets: null }]);
   layout.selectTab(tabWidget, 1);
   expect(layout.activeTabIndexOf(tabWidget)).toBe(0);
-  expect(layout.tabs.get(tabWidget)).toMatchObject([{ title: "7", widgets: [] }]);
+  expect(layout.tabsByWidget.get(tabWidget)).toMatchObject([{ title: "7", widgets: [] }]);
   expect(makeLayout("none").layout.widgetsOutsideTabs).toHaveLength(4);
 });
 
@@ -70,7 +70,7 @@ test("a widget that several tabs contain is only in the first of them", () => {
     { widgets: [{ widgetId: "4" }, { widgetId: 4 }] },
     { widgets: [{ widgetId: 4 }, { widgetId: 3 }] },
   ]);
-  const [first, second] = layout.tabs.get(tabWidget) ?? [];
+  const [first, second] = layout.tabsByWidget.get(tabWidget) ?? [];
   expect(first?.widgets).toEqual([inSecondTab]);
   expect(second?.widgets.map(({ id }) => id)).toEqual([3]);
 });
@@ -100,7 +100,7 @@ test("on a long page, pan mode is on until the user turns it off or a widget fil
   expect(look()).toEqual([true, false]);
   expect(onOverflow).toHaveBeenCalledTimes(2);
 
-  layout.fillPage(inSecondTab);
+  layout.maximizeWidget(inSecondTab);
   expect(look()).toEqual([false, false]);
   layout.restoreNormalSize();
   expect(look()).toEqual([true, true]);

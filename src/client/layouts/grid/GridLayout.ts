@@ -44,7 +44,7 @@ export class GridLayout implements Layout {
     observeFields(this);
   }
 
-  get breakpoint(): BreakpointConfig {
+  get currentBreakpoint(): BreakpointConfig {
     return calculateCurrentBreakpoint(this.#breakpoints, this.width) ?? {};
   }
 
@@ -53,7 +53,7 @@ export class GridLayout implements Layout {
     return this.allWidgets.filter((widget) => !this.isHidden(widget));
   }
 
-  get tabs(): ReadonlyMap<Widget, readonly Tab[]> {
+  get tabsByWidget(): ReadonlyMap<Widget, readonly Tab[]> {
     const tabWidgets = this.allWidgets.filter(isTabWidget);
     const others = this.allWidgets.filter((widget) => !isTabWidget(widget));
     const unplaced = new Map(others.map((widget) => [widget.id, widget]));
@@ -61,14 +61,16 @@ export class GridLayout implements Layout {
   }
 
   get widgetsOutsideTabs(): readonly Widget[] {
-    const inTabs = new Set([...this.tabs.values()].flat().flatMap(({ widgets }) => widgets));
+    const inTabs = new Set(
+      [...this.tabsByWidget.values()].flat().flatMap(({ widgets }) => widgets),
+    );
     return this.allWidgets.filter((widget) => !inTabs.has(widget));
   }
 
   get visibleWidgets(): readonly Widget[] {
     if (this.maximizedWidget) return [this.maximizedWidget];
     const shownWidgets = this.widgetsOutsideTabs.flatMap((widget) => {
-      const tabs = this.tabs.get(widget);
+      const tabs = this.tabsByWidget.get(widget);
       return tabs ? (tabs[this.activeTabIndexOf(widget)]?.widgets ?? []) : widget;
     });
     return shownWidgets.filter((widget) => !this.isHidden(widget));
@@ -89,9 +91,11 @@ export class GridLayout implements Layout {
    * turned.
    */
   isHidden(widget: Widget): boolean {
-    if (this.breakpoint.name !== "mobile" || this.fillingWidgets.includes(widget)) return false;
+    if (this.currentBreakpoint.name !== "mobile" || this.fillingWidgets.includes(widget))
+      return false;
     const tabWidget = this.#findTabWidgetOf(widget);
-    const tab = tabWidget && this.tabs.get(tabWidget)?.[this.#findTabIndex(widget, tabWidget)];
+    const tab =
+      tabWidget && this.tabsByWidget.get(tabWidget)?.[this.#findTabIndex(widget, tabWidget)];
     // The only widget in a tab stays visible, because the tab would be empty without it.
     const hideableWidgets = tab?.isSingle ? [tabWidget] : [widget, tabWidget];
     return hideableWidgets.some((each) => each?.properties?.hideForPhone === true);
@@ -104,47 +108,50 @@ export class GridLayout implements Layout {
 
   /** The widget's setting for the current breakpoint replaces the general one. */
   hasBorder(widget: Widget): boolean {
-    const { name } = this.breakpoint;
+    const { name } = this.currentBreakpoint;
     if (isTabWidget(widget)) return tabWidgetSettingOf(widget, name).showBorder === true;
     const { showBorder } = breakpointSettingOf(widget, name) ?? widget.properties ?? {};
     return showBorder === true;
   }
 
   /** Returns a class of the server's style sheet. */
-  tabStyleClassOf(tabWidget: Widget): string {
-    return tabWidgetSettingOf(tabWidget, this.breakpoint.name).tabStyle ?? "";
+  tabClassNameOf(tabWidget: Widget): string {
+    return tabWidgetSettingOf(tabWidget, this.currentBreakpoint.name).tabStyle ?? "";
   }
 
   /** In a carousel, the user swipes from tab to tab, and there is no bar with the titles of the tabs. */
   isCarousel(tabWidget: Widget): boolean {
-    return tabWidgetSettingOf(tabWidget, this.breakpoint.name).tabType === "carousel";
+    return tabWidgetSettingOf(tabWidget, this.currentBreakpoint.name).tabType === "carousel";
   }
 
   activeTabIndexOf(tabWidget: Widget): number {
     const position = this.activeTabs.get(tabWidget.id) ?? tabWidget.activeTab ?? 0;
-    return this.tabs.get(tabWidget)?.[position] ? position : 0;
+    return this.tabsByWidget.get(tabWidget)?.[position] ? position : 0;
   }
 
-  selectTab(tabWidget: Widget, position: number): void {
-    if (position === this.activeTabIndexOf(tabWidget) || !this.tabs.get(tabWidget)?.[position])
+  selectTab(tabWidget: Widget, tabIndex: number): void {
+    if (
+      tabIndex === this.activeTabIndexOf(tabWidget) ||
+      !this.tabsByWidget.get(tabWidget)?.[tabIndex]
+    )
       return;
-    this.activeTabs.set(tabWidget.id, position);
+    this.activeTabs.set(tabWidget.id, tabIndex);
     this.events.fireEvent("changed");
   }
 
   updateWidth(width: number): void {
-    const { breakpoint } = this;
-    const carousels = [...this.tabs.keys()].filter(this.isCarousel);
+    const { currentBreakpoint } = this;
+    const carousels = [...this.tabsByWidget.keys()].filter(this.isCarousel);
     this.width = width;
-    if (this.breakpoint === breakpoint) return;
+    if (this.currentBreakpoint === currentBreakpoint) return;
     // If a tab bar becomes a carousel or the reverse, the initial tab opens again, unless a widget in these
     // tabs fills the page.
-    for (const tabWidget of this.tabs.keys()) {
+    for (const tabWidget of this.tabsByWidget.keys()) {
       const isChanged = this.isCarousel(tabWidget) !== carousels.includes(tabWidget);
       if (isChanged && !this.fillingWidgets.includes(tabWidget))
         this.activeTabs.delete(tabWidget.id);
     }
-    this.events.fireEvent("breakpointchange", this.breakpoint);
+    this.events.fireEvent("breakpointchange", this.currentBreakpoint);
   }
 
   /** Call when the page was scrolled, or its content has become longer or shorter. */
@@ -155,7 +162,7 @@ export class GridLayout implements Layout {
     if (this.panMode.isAvailable) this.events.fireEvent("overflow");
   }
 
-  fillPage(widget: Widget): void {
+  maximizeWidget(widget: Widget): void {
     if (!this.allWidgets.includes(widget) || isTabWidget(widget)) return;
     this.maximizedWidget = widget;
     const tabWidget = this.#findTabWidgetOf(widget);
@@ -178,7 +185,7 @@ export class GridLayout implements Layout {
     if (this.maximizedWidget === oldWidget) this.maximizedWidget = newWidget;
   }
 
-  stateOf(widget: Widget): WidgetLayoutState {
+  layoutStateOf(widget: Widget): WidgetLayoutState {
     return {
       isMaximized: widget === this.maximizedWidget,
       ...(isTabWidget(widget) && { activeTab: this.activeTabIndexOf(widget) }),
@@ -186,10 +193,14 @@ export class GridLayout implements Layout {
   }
 
   #findTabWidgetOf(widget: Widget): Widget | undefined {
-    return [...this.tabs.keys()].find((tabWidget) => this.#findTabIndex(widget, tabWidget) >= 0);
+    return [...this.tabsByWidget.keys()].find(
+      (tabWidget) => this.#findTabIndex(widget, tabWidget) >= 0,
+    );
   }
 
   #findTabIndex(widget: Widget, tabWidget: Widget): number {
-    return (this.tabs.get(tabWidget) ?? []).findIndex(({ widgets }) => widgets.includes(widget));
+    return (this.tabsByWidget.get(tabWidget) ?? []).findIndex(({ widgets }) =>
+      widgets.includes(widget),
+    );
   }
 }

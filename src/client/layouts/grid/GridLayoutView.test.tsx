@@ -169,13 +169,13 @@ test("the grid has the background colour of the dashboard's preferences, not of 
 /** Filters the dashboard by France. */
 async function filter({ dashboards }: App): Promise<void> {
   const { interaction } = dashboards.current ?? {};
-  interaction?.openFilters();
+  interaction?.openFilterPanel();
   const panel = interaction?.findOpenCard(FilterPanel);
   const region = panel?.editors.find(({ title }) => title === "Region");
   if (!panel || !region) throw new Error("There is no filter for regions.");
   panel.openFilter(region);
-  region.picker.handleTap({ hostCode: "R-5", name: "France" });
-  await panel.panel.apply();
+  region.picker.openOrToggleMember({ hostCode: "R-5", name: "France" });
+  await panel.panel.applyAndClose();
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 }
 

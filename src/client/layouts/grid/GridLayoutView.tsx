@@ -55,7 +55,7 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
         <WidgetCells
           layout={layout}
           widgets={layout.widgetsOutsideTabs}
-          width={Math.min(layout.width, maxGridWidthOf(layout.breakpoint))}
+          width={Math.min(layout.width, maxGridWidthOf(layout.currentBreakpoint))}
           isRoot
           drawCell={drawOuterCell}
         />

@@ -27,7 +27,7 @@ type Props = {
 export const TabsView = observer(function TabsView({ tabWidget, layout, host, drawCell }: Props) {
   const id = useId();
   const track = useRef<HTMLDivElement>(null);
-  const tabs = layout.tabs.get(tabWidget) ?? [];
+  const tabs = layout.tabsByWidget.get(tabWidget) ?? [];
   const active = layout.activeTabIndexOf(tabWidget);
   const isCarousel = layout.isCarousel(tabWidget);
   const isPageFilled = layout.fillingWidgets.length > 0;
@@ -38,7 +38,7 @@ export const TabsView = observer(function TabsView({ tabWidget, layout, host, dr
     <section
       className={classNames(
         "tabcontainer",
-        layout.tabStyleClassOf(tabWidget),
+        layout.tabClassNameOf(tabWidget),
         layout.hasBorder(tabWidget) && "tabcontainer-with-border",
       )}
       data-item-id={isCarousel ? "tabWidgetCarouselContainer" : "tabWidgetTabPanel"}

@@ -18,8 +18,11 @@ type Props = {
 /** Shows the grid of a dashboard or of one tab. */
 export const WidgetCells = observer(function WidgetCells(props: Props) {
   const { layout, widgets, width, isRoot = false, drawCell } = props;
-  const { breakpoint } = layout;
-  const config = { ...breakpoint, rowHeight: (breakpoint.rowHeight ?? 1) * rowHeightFactor() };
+  const { currentBreakpoint } = layout;
+  const config = {
+    ...currentBreakpoint,
+    rowHeight: (currentBreakpoint.rowHeight ?? 1) * rowHeightFactor(),
+  };
   const entries = widgets.map((widget, index) => {
     const { positions, zIndex } = layout.placementOf(widget);
     return {

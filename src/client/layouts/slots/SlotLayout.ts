@@ -76,7 +76,7 @@ export class SlotLayout implements Layout {
     if (slot.showWidgetAt(position)) this.events.fireEvent("changed");
   }
 
-  fillPage(widget: Widget): void {
+  maximizeWidget(widget: Widget): void {
     // In a damaged layout, several slots contain the same widget. The user has tapped the visible one.
     const slot =
       this.slots.find(({ visibleWidget }) => visibleWidget === widget) ??
@@ -103,7 +103,7 @@ export class SlotLayout implements Layout {
     }
   }
 
-  stateOf(widget: Widget): WidgetLayoutState {
+  layoutStateOf(widget: Widget): WidgetLayoutState {
     return {
       isActive: this.slots.some(({ visibleWidget }) => visibleWidget === widget),
       isMaximized: this.maximizedSlot?.widgets.includes(widget) === true,

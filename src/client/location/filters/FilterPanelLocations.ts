@@ -45,6 +45,6 @@ export class FilterPanelLocations {
    * applies them.
    */
   applyWithFilters(request: () => Promise<boolean>): Promise<boolean> {
-    return this.isChanged ? this.#locations.applyAndSave(this.selected, request) : request();
+    return this.isChanged ? this.#locations.applyAndStore(this.selected, request) : request();
   }
 }

@@ -27,7 +27,7 @@ const LocationMap = observer(function LocationMap({ locationPanel, map, userPosi
   const draw = (element: HTMLElement) => {
     const pinMap = new PinMap(element, texts, map, userPosition, {
       onTap: (hostCode) => map.toggleDetails(hostCode),
-      onLongPress: locationPanel.toggleAndShowLocation,
+      onLongPress: locationPanel.toggleSelectedOnMap,
     });
     pinMap.addButton({
       icon: centerIcon,

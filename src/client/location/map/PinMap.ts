@@ -50,7 +50,7 @@ export class PinMap implements DrawnMap {
     const createLongPressHandler = (event: MouseEvent) => () =>
       this.#handleLongPress(engine.mouseEventToContainerPoint(event));
     element.addEventListener("pointerdown", (event) =>
-      this.#longPress.start(event, createLongPressHandler(event)),
+      this.#longPress.startWaiting(event, createLongPressHandler(event)),
     );
     element.addEventListener("pointermove", this.#longPress.handlePointerMove);
     element.addEventListener("pointerup", this.#longPress.handlePointerUp);
@@ -97,7 +97,7 @@ export class PinMap implements DrawnMap {
   }
 
   close(): void {
-    this.#longPress.cancel();
+    this.#longPress.stopWaiting();
     this.#state.removeDrawnMap(this);
     this.#map.close();
   }

@@ -4,7 +4,7 @@ import type { PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
 import { FilterEditor } from "../../filters/FilterEditor.ts";
 import type { SendFilterRequest } from "../../filters/memberLoaders.ts";
-import { writePartialSelections } from "../../filters/selections.ts";
+import { partialSelectionsToJson } from "../../filters/selections.ts";
 import { Filter, type FilterMember } from "../../widgets/Filter.ts";
 
 /** The page of the panel that shows the members of one filter. */
@@ -83,9 +83,9 @@ export class LocationFilters {
   }
 
   /** Stores the members that the user has selected on the page of a filter. */
-  saveSelection(editor: FilterEditor): void {
+  storeSelection(editor: FilterEditor): void {
     if (!editor.isChanged) return;
-    const [changed] = editor.applyChangesTo(editor.filter);
+    const [changed] = editor.editedVersionOf(editor.filter);
     if (!changed) return;
     const { entrance, user } = this.#app;
     void entrance.userStore.update({
@@ -122,7 +122,7 @@ export class LocationFilters {
   #createRequestSender({ filterKey }: Filter): SendFilterRequest {
     return (fields, signal) => {
       const filters = this.editors.map(({ filter }) => filter);
-      const selections = writePartialSelections(filters, this.#app.features);
+      const selections = partialSelectionsToJson(filters, this.#app.features);
       return this.#app.dashboards.requestData(
         {
           resource: "dashboard",

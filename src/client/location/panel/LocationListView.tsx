@@ -15,7 +15,7 @@ type Props = { locationPanel: LocationPanel };
 
 /** Lists the locations that were found. After a failure, lists those that were selected before. */
 export const LocationListView = observer(function LocationListView({ locationPanel }: Props) {
-  const { failureMessage, list, phase, repeatFailedStep } = locationPanel;
+  const { failureMessage, list, phase, searchAgain } = locationPanel;
   const texts = useTexts();
   const [scrollTops] = useState(() => new WeakMap<object, number>());
   const { sortedLocations } = list;
@@ -27,7 +27,7 @@ export const LocationListView = observer(function LocationListView({ locationPan
           <p role="alert" data-item-id="locationFailureMsg">
             <Markup text={failureMessage} />
           </p>
-          <Button onPress={() => void repeatFailedStep()}>{texts.IDS_BTN_REFRESH_R}</Button>
+          <Button onPress={() => void searchAgain()}>{texts.IDS_BTN_REFRESH_R}</Button>
         </div>
       )}
       <PanelContent key={phase} isLoading={phase === "waiting"}>

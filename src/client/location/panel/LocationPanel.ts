@@ -106,9 +106,9 @@ export class LocationPanel implements PanelPage {
     return this.#app.connection.baseUrl;
   }
 
-  async locateAndSearch(): Promise<void> {
+  async locateUserAndSearch(): Promise<void> {
     const { device, locations, texts } = this.#app;
-    if (!locations.isServiceOn) return;
+    if (!locations.isLocationServiceOn) return;
     this.phase = "waiting";
     const position = await device.position?.locate();
     if (!this.panel.isOpen) return;
@@ -116,34 +116,34 @@ export class LocationPanel implements PanelPage {
     this.userPosition = position;
     this.distance = this.#findInitialDistance();
     this.#updateSearchButton();
-    await this.#search();
+    await this.#searchLocations();
   }
 
   /** Searches for locations again. If the user's position is still unknown, determines it first. */
-  repeatFailedStep(): Promise<void> {
-    return this.userPosition ? this.#search() : this.locateAndSearch();
+  searchAgain(): Promise<void> {
+    return this.userPosition ? this.#searchLocations() : this.locateUserAndSearch();
   }
 
   turnOnLocationService(): void {
-    void this.#app.locations.setServiceOn(true);
-    void this.locateAndSearch();
+    void this.#app.locations.setLocationServiceOn(true);
+    void this.locateUserAndSearch();
   }
 
   async showTab(tab: "locations" | "filters"): Promise<void> {
     this.tab = tab;
     this.#updateSearchButton();
     this.#updateHeader();
-    if (tab === "locations" && this.filters.isOutdated) await this.#search();
+    if (tab === "locations" && this.filters.isOutdated) await this.#searchLocations();
   }
 
   openFilter(editor: FilterEditor): void {
     editor.resetAndLoadMembers();
-    this.panel.show(new LocationFilterPage(editor, () => this.saveAndCloseFilter(editor)));
+    this.panel.openPage(new LocationFilterPage(editor, () => this.storeAndCloseFilter(editor)));
   }
 
   /** Stores the selected members of a filter, and returns to the list of filters. */
-  saveAndCloseFilter(editor: FilterEditor): void {
-    this.filters.saveSelection(editor);
+  storeAndCloseFilter(editor: FilterEditor): void {
+    this.filters.storeSelection(editor);
     this.panel.showPreviousPage();
   }
 
@@ -155,12 +155,12 @@ export class LocationPanel implements PanelPage {
     // Show all locations within the new distance. With the distance 0, the client searches in the visible
     // area, so the map need not move.
     if (value > 0) this.#hasFittedMap = false;
-    await this.#search();
+    await this.#searchLocations();
   }
 
   /** Searches in the area to which the user has moved the map. */
   async searchVisibleArea(): Promise<void> {
-    await (this.distance?.value === 0 ? this.#search() : this.searchWithinDistance(0));
+    await (this.distance?.value === 0 ? this.#searchLocations() : this.searchWithinDistance(0));
   }
 
   /** Moves the map to the user's current position, and searches there. */
@@ -169,7 +169,7 @@ export class LocationPanel implements PanelPage {
     if (!position || !this.panel.isOpen) return;
     this.userPosition = position;
     await (await this.map?.whenDrawn)?.moveTo(position);
-    if (this.panel.isOpen) await this.#search({ includeFilters: true });
+    if (this.panel.isOpen) await this.#searchLocations({ includeFilters: true });
   }
 
   toggleMap(): void {
@@ -177,15 +177,15 @@ export class LocationPanel implements PanelPage {
   }
 
   /** Call after a long press on a pin. Selects or deselects its location, and shows the details. */
-  toggleAndShowLocation(hostCode: string): void {
+  toggleSelectedOnMap(hostCode: string): void {
     const location = this.list.findByCode(hostCode);
     if (location) this.list.toggleSelected(location);
     if (this.map) this.map.focusedCode = hostCode;
   }
 
   apply(): boolean {
-    const { saveDistance } = this.#app.locations;
-    if (this.distance) saveDistance(this.distance);
+    const { storeDistance } = this.#app.locations;
+    if (this.distance) storeDistance(this.distance);
     this.#onApply(this.list.sortedSelection);
     return true;
   }
@@ -212,7 +212,9 @@ export class LocationPanel implements PanelPage {
   }
 
   /** Also requests the filters if there are none yet, because the first search may have failed. */
-  async #search({ includeFilters = this.filters.editors.length === 0 } = {}): Promise<void> {
+  async #searchLocations({
+    includeFilters = this.filters.editors.length === 0,
+  } = {}): Promise<void> {
     const { connection, locations } = this.#app;
     const signal = this.#latestRequest.nextSignal();
     const { userPosition } = this;
@@ -250,7 +252,7 @@ export class LocationPanel implements PanelPage {
     // If the server no longer offers a filter, its selection was deleted. The answer still depends on it, so
     // search again.
     const isSelectionDeleted = includeFilters && this.filters.setFilters(found.filters);
-    if (isSelectionDeleted) return this.#search();
+    if (isSelectionDeleted) return this.#searchLocations();
     this.#showResults(found, maxDistance);
   }
 
@@ -316,7 +318,7 @@ export class LocationPanel implements PanelPage {
     // If the server doesn't support text searches, the client searches the list. But after a failure, the
     // list is empty, so send the request again.
     const isForServer = this.#app.features.hasFeature("locationServerSearch");
-    if (isForServer || this.phase === "failed") void this.repeatFailedStep();
+    if (isForServer || this.phase === "failed") void this.searchAgain();
   }
 }
 

@@ -92,7 +92,7 @@ const StartPage = observer(function StartPage({
         <ApplyCancelBar applyId="applySelectionsBtn" />
       ) : (
         <PanelButtons>
-          <Button data-item-id="cancelBtn" onPress={locationPanel.panel.cancel}>
+          <Button data-item-id="cancelBtn" onPress={locationPanel.panel.cancelPage}>
             {texts.IDS_BTN_CANCEL_C}
           </Button>
         </PanelButtons>
@@ -181,11 +181,11 @@ const Filters = observer(function Filters({ locationPanel }: Props) {
 const FilterMembers = observer(function FilterMembers(props: Props & { page: LocationFilterPage }) {
   const { page, locationPanel } = props;
   const texts = useTexts();
-  const leave = () => locationPanel.saveAndCloseFilter(page.editor);
+  const leave = () => locationPanel.storeAndCloseFilter(page.editor);
   return (
     <MemberPickerView picker={page.editor.picker} onBack={leave}>
       <PanelButtons>
-        <Button data-item-id="cancelBtn" onPress={locationPanel.panel.cancel}>
+        <Button data-item-id="cancelBtn" onPress={locationPanel.panel.cancelPage}>
           {texts.IDS_BTN_CANCEL_C}
         </Button>
         <Button kind="primary" data-item-id="filterDoneButton" onPress={leave}>

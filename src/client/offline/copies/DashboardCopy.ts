@@ -13,7 +13,7 @@ import type {
 import { withoutSavedSteps } from "../../dashboard/DashboardState.ts";
 import type { InitialDashboardState } from "../../dashboard/InitialDashboardState.ts";
 import { NEW_DASHBOARD_TRAIL, type Trail, trailSinceSaved } from "../../dashboard/trail.ts";
-import { writeSelections, writtenSelectionsToFields } from "../../filters/selections.ts";
+import { jsonSelectionsToFields, selectionsToJson } from "../../filters/selections.ts";
 import { withoutFigures } from "../../widgets/classifyAnswer.ts";
 import type { CompleteFilter } from "../../widgets/Filter.ts";
 import type { Widget } from "../../widgets/Widget.ts";
@@ -51,7 +51,7 @@ export function buildCopy(
     preferences: { ...description.preferences, ...preferences },
     widgetStates: dashboard.widgetStates,
     appliedParameters: {
-      filterSelections: writeSelections(filters, features),
+      filterSelections: selectionsToJson(filters, features),
       widgets: Object.fromEntries(steps.map((each) => [each.id, each])),
     },
     locationSelections: app.locations.appliedLocations,
@@ -118,7 +118,7 @@ export function initialStateOf(copy: DashboardCopy, app: App): InitialDashboardS
   return {
     identifyingFields: {},
     parameters: widgetParametersOf(copy),
-    selections: writtenSelectionsToFields(filterSelectionsOf(copy), features),
+    filterFields: jsonSelectionsToFields(filterSelectionsOf(copy), features),
     widgetStates,
     offlineSession: {
       features,

@@ -7,7 +7,7 @@ import type { DashboardResponse } from "../../dashboard/DashboardResponse.ts";
  */
 export type Backgrounds = Pick<DashboardResponse, "preferences" | "widgets">;
 
-export function listBackgroundNames({ preferences, widgets = [] }: Backgrounds): unknown[] {
+export function listBackgroundImageNames({ preferences, widgets = [] }: Backgrounds): unknown[] {
   const tabs = widgets.flatMap((widget) => tabsOf(widget) ?? []);
   return [
     preferences?.dashboardBackgroundImage,

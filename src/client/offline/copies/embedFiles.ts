@@ -5,9 +5,9 @@ import type { App } from "../../app/App.ts";
 import type { DashboardResponse, WidgetAnswer } from "../../dashboard/DashboardResponse.ts";
 import { backgroundImageAddressOf } from "../../layouts/grid/backgroundStyles.ts";
 import { imageAddress } from "../../widgets/panes/addresses.ts";
-import { type Backgrounds, listBackgroundNames, replaceBackgrounds } from "./backgrounds.ts";
+import { type Backgrounds, listBackgroundImageNames, replaceBackgrounds } from "./backgrounds.ts";
 import type { DashboardCopy } from "./DashboardCopy.ts";
-import { embedUploadedImages, listUploadedImages } from "./uploadedImages.ts";
+import { embedUploadedImages, listUploadedImageNames } from "./uploadedImages.ts";
 
 const FILE_TIMEOUT_MS = 5000;
 /**
@@ -49,10 +49,10 @@ export async function fetchFiles(
   const add = (name: string, address = "") => {
     if (isUploadedImage(address, connection.baseUrl)) addresses.set(name, address);
   };
-  for (const name of [...widgets.flatMap(listImages), ...listUploadedImages(description)]) {
+  for (const name of [...widgets.flatMap(listImages), ...listUploadedImageNames(description)]) {
     add(name, imageAddress(connection.baseUrl, name));
   }
-  for (const name of listBackgroundNames(dashboard)) {
+  for (const name of listBackgroundImageNames(dashboard)) {
     add(String(name), backgroundImageAddressOf(name, connection.baseUrl));
   }
   for (const script of customViewScripts) {
@@ -110,8 +110,8 @@ function listImages({ type, properties, customVisualizationHTML }: JsonObject): 
   const named = [isImage(type) ? readText(content) : undefined, readText(iconFile)];
   return [
     ...named.flatMap((name) => (name && !name.startsWith("data:") ? name : [])),
-    ...listUploadedImages(content),
-    ...listUploadedImages(customVisualizationHTML),
+    ...listUploadedImageNames(content),
+    ...listUploadedImageNames(customVisualizationHTML),
   ];
 }
 

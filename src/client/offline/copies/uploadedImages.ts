@@ -6,7 +6,7 @@ const UPLOADED_IMAGE = /UploadedImages\/([^\s"')<>]+)/gi;
 /** In HTML, the address of an image starts after one of these characters. */
 const BEFORE_ADDRESS = /[\s"'(=]/;
 
-export function listUploadedImages(markup: unknown): string[] {
+export function listUploadedImageNames(markup: unknown): string[] {
   return [...(readText(markup) ?? "").matchAll(UPLOADED_IMAGE)].map(
     ([, name = ""]) => decodeUri(name) ?? name,
   );

@@ -22,16 +22,16 @@ export class MovePopup implements PanelPage {
   readonly folders: readonly OfflineFolder[];
   /** The id of a folder, or `NEW_FOLDER`. */
   selectedFolderId: string;
-  newName = "";
+  newFolderName = "";
 
   constructor(
     app: App,
-    saved: OfflineCopies,
+    copies: OfflineCopies,
     ids: ReadonlySet<string>,
     folders: readonly OfflineFolder[],
   ) {
     this.#app = app;
-    this.#copies = saved;
+    this.#copies = copies;
     this.#ids = ids;
     this.folders = folders;
     this.selectedFolderId = folders[0]?.internalId ?? NEW_FOLDER;
@@ -42,8 +42,8 @@ export class MovePopup implements PanelPage {
     this.selectedFolderId = folderId;
   }
 
-  setNewName(name: string): void {
-    this.newName = name;
+  setNewFolderName(name: string): void {
+    this.newFolderName = name;
   }
 
   /**
@@ -53,7 +53,7 @@ export class MovePopup implements PanelPage {
   readonly move = shareRunningCall(async () => {
     const { messages, texts } = this.#app;
     const isNew = this.selectedFolderId === NEW_FOLDER;
-    const folderName = normalizeInput(this.newName).trim();
+    const folderName = normalizeInput(this.newFolderName).trim();
     if (isNew && folderName === "") {
       return void messages.alert("", texts.OFFLINE_FOLDER_NAME_REQUIRED);
     }
@@ -76,7 +76,7 @@ export class MovePopup implements PanelPage {
     });
     if (isStored && ["", texts.OFFLINE_DUPLICATE_NOTIFICATION].includes(errorText)) {
       this.panel.close();
-      await this.#copies.load();
+      await this.#copies.loadFolders();
     }
     if (errorText) void messages.alert("", errorText);
   });

@@ -12,7 +12,8 @@ import "./move-popup.css";
 
 export const MovePopupView = observer(function MovePopupView({ popup }: { popup: MovePopup }) {
   const texts = useTexts();
-  const { folders, move, newName, panel, setNewName, selectFolder, selectedFolderId } = popup;
+  const { folders, move, newFolderName, panel, setNewFolderName, selectFolder, selectedFolderId } =
+    popup;
   const field = useRef<HTMLInputElement>(null);
   const radio = (value: string) => ({
     type: "radio",
@@ -52,9 +53,9 @@ export const MovePopupView = observer(function MovePopupView({ popup }: { popup:
                   autoComplete="off"
                   aria-label={texts.MOVE_TO_NEW_FOLDER}
                   placeholder={texts.MOVE_TO_NEW_FOLDER}
-                  value={newName}
+                  value={newFolderName}
                   onFocus={() => selectFolder(NEW_FOLDER)}
-                  onInput={(event) => setNewName(event.currentTarget.value)}
+                  onInput={(event) => setNewFolderName(event.currentTarget.value)}
                 />
               </div>
               {folders.map(({ folderName, internalId }) => (

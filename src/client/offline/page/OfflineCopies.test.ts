@@ -25,7 +25,7 @@ test("moves the selected dashboards, except one whose name is taken in the other
   const saved = await look("Cellar");
   saved.startSelecting("move");
   for (const entry of saved.entries.slice(0, 2)) saved.openOrSelect(entry);
-  await saved.runTask();
+  await saved.runTaskOnSelection();
   await saved.movePopup?.move();
   expect(app.messages.box?.message).toBe(app.texts.OFFLINE_DUPLICATE_NOTIFICATION);
   expect(saved.task).toBeUndefined();
@@ -53,7 +53,7 @@ test("refuses a new folder without a name or with a taken one, regardless of cas
   const saved = await look("Cellar");
   saved.startSelecting("move");
   saved.selectAll();
-  await saved.runTask();
+  await saved.runTaskOnSelection();
   const { movePopup } = saved;
   movePopup?.selectFolder(NEW_FOLDER);
   for (const [name, refusal] of [
@@ -62,12 +62,12 @@ test("refuses a new folder without a name or with a taken one, regardless of cas
     // Names that are copied from chats or address books may contain invisible characters.
     ["\u200eAttic", app.texts.OFFLINE_FOLDER_NAME_OVERWRITE],
   ]) {
-    movePopup?.setNewName(name ?? "");
+    movePopup?.setNewFolderName(name ?? "");
     await movePopup?.move();
     expect([app.messages.box?.message, movePopup?.panel.isOpen]).toEqual([refusal, true]);
   }
   app.messages.closeBox();
-  movePopup?.setNewName(" Roof ");
+  movePopup?.setNewFolderName(" Roof ");
   // The second tap happens before the device has created the folder.
   await Promise.all([movePopup?.move(), movePopup?.move()]);
   expect(app.messages.box).toBeUndefined();
@@ -76,7 +76,7 @@ test("refuses a new folder without a name or with a taken one, regardless of cas
     Attic: ["Two"],
     Roof: ["One", "Two", "Three"],
   });
-  await saved.deleteFolder();
+  await saved.deleteEmptyFolder();
   expect(saved.folder?.folderName).toBe("Attic");
 });
 
@@ -85,7 +85,7 @@ test("if another tab has deleted the selected folder, the user can move the dash
   const saved = await look("Cellar");
   saved.startSelecting("move");
   saved.selectAll();
-  await saved.runTask();
+  await saved.runTaskOnSelection();
   await new OfflineStore(device).updateFolders((folders) => ({ folders: folders.slice(0, 1) }));
   await saved.movePopup?.move();
   expect([app.messages.box?.message, saved.movePopup?.panel.isOpen]).toEqual([
@@ -93,7 +93,7 @@ test("if another tab has deleted the selected folder, the user can move the dash
     true,
   ]);
   saved.movePopup?.selectFolder(NEW_FOLDER);
-  saved.movePopup?.setNewName("Roof");
+  saved.movePopup?.setNewFolderName("Roof");
   await saved.movePopup?.move();
   expect(namesIn(saved.folders)).toEqual({ Cellar: [], Roof: ["One", "Two", "Three"] });
 });
@@ -104,7 +104,7 @@ test("deletes only the selected dashboards, and only after the answer Yes", asyn
   saved.startSelecting("delete");
   for (const entry of saved.entries.slice(1)) saved.openOrSelect(entry);
   for (const answer of ["no", "yes"]) {
-    const deleting = saved.runTask();
+    const deleting = saved.runTaskOnSelection();
     await expect.poll(() => app.messages.box).toBeDefined();
     app.messages.closeBox(answer);
     await deleting;
@@ -423,10 +423,10 @@ test("never shows the dashboards of one folder under the name of another", async
   const { getItem } = device.store;
   device.store.getItem = () => Promise.reject(new Error("Not now"));
   await saved.openFolder(idOf("Cellar"));
-  expect([saved.isUnreadable, shown()]).toEqual([true, [undefined, []]]);
+  expect([saved.isStoreUnreadable, shown()]).toEqual([true, [undefined, []]]);
   device.store.getItem = getItem;
-  await saved.load();
-  expect([saved.isUnreadable, shown()]).toEqual([false, cellar]);
+  await saved.loadFolders();
+  expect([saved.isStoreUnreadable, shown()]).toEqual([false, cellar]);
 });
 
 test("if the device's store can't be read, pages show an error, and the user can try again", async () => {
@@ -437,13 +437,13 @@ test("if the device's store can't be read, pages show an error, and the user can
   const { getItem } = device.store;
   device.store.getItem = () => Promise.reject(new Error("Not now"));
   const saved = app.offline.copies;
-  await saved.load();
-  expect([saved.isUnreadable, saved.folders.length]).toEqual([true, 1]);
+  await saved.loadFolders();
+  expect([saved.isStoreUnreadable, saved.folders.length]).toEqual([true, 1]);
   app.routes.go(`offline-dashboard/${entry?.path}`);
   await expect.poll(() => app.pages.shown).toBe("failedPage");
   expect(app.pages.failure.message).toBe(app.texts.OFFLINE_STORAGE_UNREADABLE);
-  const found = app.offline.openFolderPicker(dashboard);
-  await expect.poll(() => found.isUnreadable).toBe(true);
+  const found = app.offline.createFolderPicker(dashboard);
+  await expect.poll(() => found.isStoreUnreadable).toBe(true);
 
   device.store.getItem = getItem;
   app.routes.openCurrentRoute();
@@ -460,7 +460,7 @@ test.each([
   server.delay("dashboard/update", 60_000);
   saved.startSelecting("sync");
   saved.selectAll();
-  const syncing = saved.runTask();
+  const syncing = saved.runTaskOnSelection();
   await expect.poll(() => app.mask.text).toBe("Syncing dashboards: 0 of 3");
   leave(app);
   await syncing;
@@ -501,11 +501,11 @@ test("a copy is not synced with another data set, and a message says where it is
   await client.appOpened;
   const { app } = client;
   if (!app) throw new Error("The sample user could not sign in.");
-  await app.offline.copies.load();
+  await app.offline.copies.loadFolders();
   server.forgetRequests();
   app.offline.copies.startSelecting("sync");
   app.offline.copies.selectAll();
-  await app.offline.copies.runTask();
+  await app.offline.copies.runTaskOnSelection();
   expect(server.requestsFor("dashboard/update")).toEqual([]);
   const said = format(app.texts.OFFLINE_SYNC_FAILURE, 1, 1);
   expect(app.messages.box?.message).toBe(
@@ -525,10 +525,10 @@ test("a copy is synced although the server has added a data set before that of t
   await client.login.signIn();
   await client.appOpened;
   const { copies } = client.app?.offline ?? {};
-  await copies?.load();
+  await copies?.loadFolders();
   copies?.startSelecting("sync");
   copies?.selectAll();
-  await copies?.runTask();
+  await copies?.runTaskOnSelection();
   expect([client.entrance.server.dataSetIndex, client.entrance.messages.box]).toEqual([
     1,
     undefined,
@@ -553,7 +553,7 @@ test("a sync doesn't replace a copy that another tab has saved meanwhile", async
   server.delay("dashboard/update", 50);
   saved.startSelecting("sync");
   saved.selectAll();
-  const syncing = saved.runTask();
+  const syncing = saved.runTaskOnSelection();
   const savedAt = new Date().toISOString();
   await new OfflineStore(device).updateFolders(([folder, ...others]) => {
     const [entry] = folder?.folderData ?? [];

@@ -30,7 +30,7 @@ export class OfflineCopies {
    */
   openedFolderId: string | undefined = undefined;
   isLoaded = false;
-  isUnreadable = false;
+  isStoreUnreadable = false;
   viewMode: ViewMode = "grid";
   task: Task | undefined = undefined;
   selectedIds: ReadonlySet<string> = new Set();
@@ -43,14 +43,14 @@ export class OfflineCopies {
   }
 
   /** Reads the folders again, because another browser tab may have changed them. */
-  async load(): Promise<void> {
+  async loadFolders(): Promise<void> {
     this.stopSelecting();
     await this.#readCurrentFolder();
   }
 
   async openFolder(id: string | undefined): Promise<void> {
     this.openedFolderId = id;
-    await this.load();
+    await this.loadFolders();
   }
 
   setViewMode(viewMode: ViewMode): void {
@@ -90,7 +90,7 @@ export class OfflineCopies {
   }
 
   /** Moves, deletes or syncs the selected dashboards. */
-  async runTask(): Promise<void> {
+  async runTaskOnSelection(): Promise<void> {
     const { selectedIds, folder, task } = this;
     if (!folder) return;
     if (task === "move") {
@@ -106,7 +106,7 @@ export class OfflineCopies {
   /**
    * Does nothing if the folder isn't empty, because another browser tab may just have saved something in it.
    */
-  async deleteFolder(): Promise<void> {
+  async deleteEmptyFolder(): Promise<void> {
     const { folder } = this;
     if (!folder) return;
     const index = this.folders.indexOf(folder);
@@ -136,7 +136,7 @@ export class OfflineCopies {
     const question = format(texts.CONFIRM_DELETE_NODE, escapeMarkup(names.join(", ")));
     if (!(await messages.confirm("", question))) return;
     await this.updateFolders((folders) => ({ folders: removeEntries(folders, ids) }));
-    await this.load();
+    await this.loadFolders();
   }
 
   async #sync(entries: readonly OfflineEntry[]): Promise<void> {
@@ -148,7 +148,10 @@ export class OfflineCopies {
       .map(({ internalId }) => internalId);
     const signal = this.#syncing.nextSignal();
     const showProgress = (count: number) =>
-      mask.show(format(texts.OFFLINE_SYNC_PROGRESS, count, ids.length), () => void this.load());
+      mask.show(
+        format(texts.OFFLINE_SYNC_PROGRESS, count, ids.length),
+        () => void this.loadFolders(),
+      );
     let release = showProgress(0);
     signal.addEventListener("abort", () => release());
     const { refusals, isDeviceFull } = await syncCopies(
@@ -164,7 +167,7 @@ export class OfflineCopies {
       },
     );
     if (signal.aborted) return;
-    await this.load();
+    await this.loadFolders();
     if (!session.isLoggedIn) void entrance.guard.askHowToContinue();
     else if (isDeviceFull) void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
     else if (refusals.size > 0) {
@@ -181,7 +184,7 @@ export class OfflineCopies {
       folders?.find(({ internalId }) => internalId === this.openedFolderId) ?? folders?.[0];
     const entries = folder ? await readFolderEntries(this.#store, folder) : [];
     if (signal.aborted) return;
-    this.isUnreadable = folders === undefined;
+    this.isStoreUnreadable = folders === undefined;
     this.folder = folder;
     this.entries = entries;
     // If the device's store can't be read, the folders may still exist. Don't remove them from the page.

@@ -9,7 +9,7 @@ import "../../../shared/ui/design.css";
 
 test("without copies, the page explains how to save one, depending on the width of the screen", async () => {
   const { app } = await startClient();
-  await app.offline.copies.load();
+  await app.offline.copies.loadFolders();
   await render(
     <TextsProvider texts={app.texts}>
       <FloatingLayersProvider value={app.layers}>

@@ -16,7 +16,7 @@ import type { OfflineCopies } from "./OfflineCopies.ts";
 
 export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) {
   const { copies } = app.offline;
-  const { folder, folders, isLoaded, isUnreadable, load, movePopup, task } = copies;
+  const { folder, folders, isLoaded, isStoreUnreadable, loadFolders, movePopup, task } = copies;
   const { texts } = app;
   // The name of the command that saves a dashboard on the device. On a narrow screen, this command is in the
   // menu.
@@ -42,12 +42,12 @@ export const OfflinePage = observer(function OfflinePage({ app }: { app: App }) 
     >
       {folders.length > 0 && <FolderRow copies={copies} />}
       {folder && <Dashboards app={app} copies={copies} />}
-      {isUnreadable && (
+      {isStoreUnreadable && (
         <EmptyState icon="info.svg" text={texts.OFFLINE_STORAGE_UNREADABLE}>
-          <Button onPress={() => void load()}>{texts.IDS_BTN_REFRESH_R}</Button>
+          <Button onPress={() => void loadFolders()}>{texts.IDS_BTN_REFRESH_R}</Button>
         </EmptyState>
       )}
-      {isLoaded && !isUnreadable && !folder && (
+      {isLoaded && !isStoreUnreadable && !folder && (
         <EmptyState icon="offlineb.svg" text={texts.NO_OFFLINE_FOLDERS}>
           <p>{format(texts.HOW_TO_SAVE_OFFLINE, saveCommand, texts.OFFLINE)}</p>
         </EmptyState>
@@ -74,7 +74,7 @@ const Tools = observer(function Tools({ app, copies }: Props) {
   );
 });
 
-const TaskButtons = observer(function Tasks({ app, copies: { startSelecting } }: Props) {
+const TaskButtons = observer(function TaskButtons({ app, copies: { startSelecting } }: Props) {
   const { session, texts } = app;
   return (
     <>
@@ -108,7 +108,7 @@ const TaskButtons = observer(function Tasks({ app, copies: { startSelecting } }:
 type BarProps = { copies: OfflineCopies; task: NonNullable<OfflineCopies["task"]> };
 
 /** On a phone, the buttons are at the bottom of the page, where there is space for longer labels. */
-const SelectingBar = observer(function ChoosingBar({ copies, task }: BarProps) {
+const SelectingBar = observer(function SelectingBar({ copies, task }: BarProps) {
   const isNarrow = useIsNarrowScreen();
   const texts = useTexts();
   return (
@@ -124,8 +124,8 @@ const SelectingBar = observer(function ChoosingBar({ copies, task }: BarProps) {
   );
 });
 
-const SelectingButtons = observer(function ChoosingButtons({ copies, task }: BarProps) {
-  const { selectAll, selectedIds, runTask, stopSelecting } = copies;
+const SelectingButtons = observer(function SelectingButtons({ copies, task }: BarProps) {
+  const { selectAll, selectedIds, runTaskOnSelection, stopSelecting } = copies;
   const texts = useTexts();
   // In the toolbar, a primary button would have the same colour as its background.
   const isPrimary = useIsNarrowScreen() && selectedIds.size > 0;
@@ -142,7 +142,7 @@ const SelectingButtons = observer(function ChoosingButtons({ copies, task }: Bar
         kind={isPrimary ? "primary" : "quiet"}
         data-item-id={task === "sync" ? "offlineServerSyncBtnId" : "offlineOkBtnId"}
         disabled={selectedIds.size === 0}
-        onPress={() => void runTask()}
+        onPress={() => void runTaskOnSelection()}
       >
         {labels[task]}
       </Button>
@@ -151,7 +151,7 @@ const SelectingButtons = observer(function ChoosingButtons({ copies, task }: Bar
 });
 
 const Dashboards = observer(function Dashboards({ app, copies }: Props) {
-  const { selectedIds, deleteFolder, entries, folder, viewMode, openOrSelect, task } = copies;
+  const { selectedIds, deleteEmptyFolder, entries, folder, viewMode, openOrSelect, task } = copies;
   const { catalogue, texts } = app;
   return (
     <EntryList
@@ -163,11 +163,11 @@ const Dashboards = observer(function Dashboards({ app, copies }: Props) {
       selectedPaths={task && selectedIds}
       emptyState={
         <EmptyState icon="offlineb.svg" text={texts.NO_SAVED_DASHBOARDS_IN_FOLDER}>
-          <Button onPress={() => void deleteFolder()}>{texts.TOUCH_TO_DELETE_FOLDER}</Button>
+          <Button onPress={() => void deleteEmptyFolder()}>{texts.TOUCH_TO_DELETE_FOLDER}</Button>
         </EmptyState>
       }
       onOpen={openOrSelect}
-      onLongPress={catalogue.entryActions.openMenu}
+      onLongPress={catalogue.entryActions.tryOpenMenu}
     />
   );
 });

@@ -19,7 +19,7 @@ export class OfflineFolderPicker {
   folder: OfflineFolder | undefined = undefined;
   entries: readonly Entry[] = [];
   isLoading = true;
-  isUnreadable = false;
+  isStoreUnreadable = false;
 
   constructor(app: App, store: OfflineStore, dashboard: Dashboard) {
     this.#app = app;
@@ -40,7 +40,7 @@ export class OfflineFolderPicker {
       : foldersToEntries(folders ?? []);
     // While the folder was loading, the user may have returned to the list of folders, which loads faster.
     if (signal.aborted) return;
-    this.isUnreadable = folders === undefined;
+    this.isStoreUnreadable = folders === undefined;
     this.folder = folder;
     this.entries = entries;
     this.isLoading = false;
@@ -69,7 +69,7 @@ export class OfflineFolderPicker {
   }
 
   /** Returns true if the dashboard has been saved. */
-  async save(savedName: string): Promise<boolean> {
+  async saveDashboard(savedName: string): Promise<boolean> {
     const { messages, texts } = this.#app;
     if (savedName === "") {
       void messages.alert("", texts.OFFLINE_NAME_REQUIRED);

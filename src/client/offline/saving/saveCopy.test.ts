@@ -135,7 +135,7 @@ test.each([
 test("a folder that another tab has created is listed after its name was refused", async () => {
   const { app, open } = await startOffline();
   const dashboard = await open();
-  const [one, other] = [0, 1].map(() => app.offline.openFolderPicker(dashboard));
+  const [one, other] = [0, 1].map(() => app.offline.createFolderPicker(dashboard));
   await expect.poll(() => [one?.isLoading, other?.isLoading]).toEqual([false, false]);
   await other?.addFolder("Cellar");
   expect(one?.entries).toEqual([]);
@@ -151,10 +151,10 @@ test("a folder that can't be read shows an error instead of the previous entries
   const { getItem } = device.store;
   device.store.getItem = () => Promise.reject(new Error("Not now"));
   await found.open(folder?.path);
-  expect([found.isUnreadable, found.entries]).toEqual([true, []]);
+  expect([found.isStoreUnreadable, found.entries]).toEqual([true, []]);
   device.store.getItem = getItem;
   await found.open();
-  expect([found.isUnreadable, found.entries]).toEqual([false, [folder]]);
+  expect([found.isStoreUnreadable, found.entries]).toEqual([false, [folder]]);
 });
 
 test.each(["refused", "full"])("shows the reason if a copy can't be saved: %s", async (reason) => {
@@ -165,7 +165,7 @@ test.each(["refused", "full"])("shows the reason if a copy can't be saved: %s", 
   const { update: revise } = device.store;
   if (reason === "full") device.store.update = () => Promise.reject(new Error("Quota"));
   else server.fail("dashboard/update", { status: 200, body: { errorMessage: "Not today." } });
-  expect(await found.save("Two")).toBe(false);
+  expect(await found.saveDashboard("Two")).toBe(false);
   expect(app.messages.box?.message).toBe(
     reason === "full" ? app.texts.OFFLINE_STORAGE_FAILURE : "Not today.",
   );
@@ -178,7 +178,7 @@ test("saves a copy although the client was in the background meanwhile", async (
   const { device, open, place, server } = await startOffline();
   const found = await place(await open(), "Cellar");
   server.fail("dashboard/update", { status: 0 });
-  const saving = found.save("Mine");
+  const saving = found.saveDashboard("Mine");
   device.lifecycle.fireEvent("pause");
   await waitForAnswers();
   device.lifecycle.fireEvent("resume");
@@ -232,7 +232,7 @@ test.each([
   const { look, open, read, save, server } = await startOffline(dataSet);
   const dashboard = await open();
   for (const widget of dashboard.widgets) {
-    if (!widget.isLoaded) await dashboard.load(widget);
+    if (!widget.isLoaded) await dashboard.reloadFailedWidget(widget);
     Object.assign(widget.chart ?? widget.swapGrid ?? {}, { madeOn: "the day before" });
   }
   change(server);
@@ -246,7 +246,7 @@ test("messages about the mode that isn't visible appear neither in the dashboard
   const { look, open, read, save, server } = await startOffline();
   const dashboard = await open(IDS.quarter);
   const { sid, widgets } = dashboard;
-  await Promise.all(widgets.filter(({ isLoaded }) => !isLoaded).map(dashboard.load));
+  await Promise.all(widgets.filter(({ isLoaded }) => !isLoaded).map(dashboard.reloadFailedWidget));
   const before = widgets.map(viewOf);
   const [first] = widgets;
   // The rows of this grid are from before a change.
@@ -266,7 +266,7 @@ test("outdated widgets are loaded again even if saving fails", async () => {
   const [first, ...others] = dashboard.widgets;
   if (first) dashboard.markOutdated(first);
   server.fail("dashboard/update", { status: 500 });
-  if (first) await dashboard.load(first);
+  if (first) await dashboard.reloadFailedWidget(first);
   const widgets = others.map((widget) => ({ ...widget.getSavedFields(), isLoaded: true }));
   server.fail("dashboard/update", { status: 200, body: { sid: dashboard.sid, widgets } });
   server.fail("dashboard/update", { status: 500, times: 2 });

@@ -39,7 +39,7 @@ export async function saveCopy(
     );
     return (
       result !== undefined &&
-      (await confirmAndSave(app, store, target, result.copy, result.picture))
+      (await confirmAndSave(app, store, target, result.copy, result.thumbnail))
     );
   } catch (error) {
     log.error("The dashboard could not be kept", error);
@@ -66,11 +66,11 @@ async function makeCopy(app: App, dashboard: Dashboard, cancelSignal: AbortSigna
   if (!dashboardInfo || !filters) return undefined;
   const copy = buildCopy(app, dashboard, { ...answer.data, dashboardInfo }, filters);
   const address = answer.data.imageUrl ?? dashboard.description.imageUrl;
-  const [picture, files] = await Promise.all([
+  const [thumbnail, files] = await Promise.all([
     fetchThumbnail(app, address, cancelSignal),
     fetchFiles(app, copy, {}, cancelSignal),
   ]);
-  return { copy: { ...copy, ...files }, picture };
+  return { copy: { ...copy, ...files }, thumbnail };
 }
 
 /**

@@ -66,8 +66,8 @@ export class OfflineStore {
    * without images.
    */
   async readImage(address: string): Promise<string | undefined> {
-    const picture = await this.#device.store.getItem(imageKey(address)).catch(() => undefined);
-    return typeof picture === "string" ? picture : undefined;
+    const image = await this.#device.store.getItem(imageKey(address)).catch(() => undefined);
+    return typeof image === "string" ? image : undefined;
   }
 
   /**
@@ -79,15 +79,15 @@ export class OfflineStore {
   async updateFolders(change: FoldersChange): Promise<void> {
     await this.#migrateOnce();
     try {
-      await this.#updateFolders(change);
+      await this.#tryToUpdateFolders(change);
     } catch {
       await this.#freeSpace(change);
-      await this.#updateFolders(change);
+      await this.#tryToUpdateFolders(change);
     }
     await this.#reserveSpace();
   }
 
-  #updateFolders(change: FoldersChange): Promise<void> {
+  #tryToUpdateFolders(change: FoldersChange): Promise<void> {
     return this.#device.store.update(FOLDERS_KEY, (text) => {
       const before = parseFolders(text);
       const update = change(before);
@@ -136,7 +136,7 @@ export class OfflineStore {
   async #migrateOlderFolders(): Promise<void> {
     const older = new OlderFolders(this.#device.textStorage);
     if (older.isEmpty) return;
-    await this.#updateFolders((folders) => older.mergeInto(folders));
+    await this.#tryToUpdateFolders((folders) => older.mergeInto(folders));
     older.clear();
   }
 }
@@ -150,7 +150,7 @@ function listChanges(
     ...[...dashboards].map(
       ([id, dashboard]) => [DASHBOARD_PREFIX + id, JSON.stringify(dashboard)] as const,
     ),
-    ...[...images].map(([address, picture]) => [imageKey(address), picture] as const),
+    ...[...images].map(([address, image]) => [imageKey(address), image] as const),
     [FOLDERS_KEY, JSON.stringify(folders)],
   ]);
 }

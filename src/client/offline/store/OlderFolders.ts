@@ -68,8 +68,8 @@ export class OlderFolders {
     return new Map(
       this.#images.readAll().flatMap(({ saved }) => {
         const { imageUrl, encodedBadgeData } = saved as JsonObject;
-        const [address, picture] = [readText(imageUrl), readText(encodedBadgeData)];
-        return address && picture ? [[address, picture] as const] : [];
+        const [address, image] = [readText(imageUrl), readText(encodedBadgeData)];
+        return address && image ? [[address, image] as const] : [];
       }),
     );
   }
@@ -84,7 +84,7 @@ const HTML_ENTITIES = new Map([
 
 /** Older versions of the client stored the names of dashboards as HTML, such as "P&amp;L". */
 function decodeEntities(name: string | undefined): string | undefined {
-  return name?.replace(/&\w+;/g, (sign) => HTML_ENTITIES.get(sign) ?? sign);
+  return name?.replace(/&\w+;/g, (entity) => HTML_ENTITIES.get(entity) ?? entity);
 }
 
 function readOlderDashboards(

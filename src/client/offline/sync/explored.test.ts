@@ -34,12 +34,12 @@ async function startExploring(dataSet = 0) {
   const setDates = async (dashboard: Dashboard, id: number, range: string) => {
     const dialog = new DateDialog(app, dashboard, widgetOf(dashboard, id));
     await waitForAnswers();
-    dialog.currentSetup?.menu.thisRange?.preset.open();
-    const picker = dialog.panel.page as ListPicker;
+    dialog.currentSetup?.editor.currentRange?.preset.open();
+    const picker = dialog.panel.currentPage as ListPicker;
     const option = picker.options.find(({ text }) => text === range);
-    if (option) picker.choose(option);
+    if (option) picker.selectOption(option);
     await waitForAnswers();
-    await dialog.panel.apply();
+    await dialog.panel.applyAndClose();
   };
 
   const turnInto = async (dashboard: Dashboard, id: number, name: string) => {
@@ -142,11 +142,11 @@ async function addColumn(dashboard: Dashboard): Promise<void> {
 
 /** Saves the dashboard at the server under another name, with all changes. */
 async function saveAs({ app }: Started, dashboard: Dashboard): Promise<void> {
-  app.catalogue.openSaveAs(dashboard);
+  app.catalogue.openSaveAsPanel(dashboard);
   const { saveAs } = app.catalogue;
   await saveAs?.serverPicker.open("/Private/");
-  saveAs?.setNewName("Mine");
-  await saveAs?.save();
+  saveAs?.setNewDashboardName("Mine");
+  await saveAs?.saveAtServer();
   expect(dashboard.title).toBe("Mine");
 }
 

@@ -1,6 +1,6 @@
 import { hasFreeGrid } from "../../dashboard/createLayout.ts";
 import type { DashboardDescription, WidgetAnswer } from "../../dashboard/DashboardResponse.ts";
-import { isFilterWidget } from "../../filters/readFilters.ts";
+import { isFilterSentAsWidget } from "../../filters/readFilters.ts";
 import { readTabs } from "../../layouts/grid/tabs.ts";
 import { readLayoutPlan } from "../../layouts/slots/layoutTypes.ts";
 import { Widget } from "../../widgets/Widget.ts";
@@ -32,6 +32,6 @@ export function omitRemovedWidgets(
       : slots.flat().includes(widget.id);
   return stored.filter((given) => {
     const widget = new Widget(given);
-    return isFilterWidget(given) || known.has(widget.id) || isPlaced(widget);
+    return isFilterSentAsWidget(given) || known.has(widget.id) || isPlaced(widget);
   });
 }

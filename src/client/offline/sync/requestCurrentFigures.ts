@@ -10,8 +10,8 @@ import {
 } from "../../dashboard/DashboardResponse.ts";
 import { dashboardContextFields } from "../../dashboard/requestFields.ts";
 import { replayTrail } from "../../dashboard/trail.ts";
-import { isFilterWidget } from "../../filters/readFilters.ts";
-import { writtenSelectionsToFields } from "../../filters/selections.ts";
+import { isFilterSentAsWidget } from "../../filters/readFilters.ts";
+import { jsonSelectionsToFields } from "../../filters/selections.ts";
 import { hasFigures } from "../../widgets/classifyAnswer.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
@@ -47,8 +47,12 @@ export async function requestCurrentFigures(
   signal: AbortSignal,
 ): Promise<CopyAnswers | Failure> {
   const { locationSelections: locations = [], widgets = [] } = copy;
-  const choices = writtenSelectionsToFields(filterSelectionsOf(copy), app.features);
-  const userChoices = { selections: choices, widgetStates: widgetStatesOf(copy) ?? [], locations };
+  const choices = jsonSelectionsToFields(filterSelectionsOf(copy), app.features);
+  const userChoices = {
+    filterFields: choices,
+    widgetStates: widgetStatesOf(copy) ?? [],
+    locations,
+  };
   const send = (fields: RequestFields) => requestWithRetry(app, fields, signal);
   const found = await replayTrail(app, trailOf(copy), userChoices, send);
   if (!found.ok) return found;
@@ -130,7 +134,7 @@ function listAddedWidgets(
   { widgets = [] }: DashboardResponse,
 ): readonly WidgetAnswer[] {
   const ids = new Set(known.map(({ id }) => id));
-  return widgets.filter((widget) => !ids.has(widget.id) && !isFilterWidget(widget));
+  return widgets.filter((widget) => !ids.has(widget.id) && !isFilterSentAsWidget(widget));
 }
 
 /** Returns the parameters with which the server sends each chart as a grid, and each grid as a chart. */
@@ -163,7 +167,9 @@ function isSameAnalysis(copy: DashboardCopy, answer: DashboardResponse): boolean
  * them in their answers (strict: `leaveOutWidgetsWithoutFigures`).
  */
 function widgetTypesById({ widgets = [] }: DashboardResponse): object {
-  const records = widgets.filter((each) => !isFilterWidget(each)).map((each) => new Widget(each));
+  const records = widgets
+    .filter((each) => !isFilterSentAsWidget(each))
+    .map((each) => new Widget(each));
   const withFigures = records.filter((widget) => !widgetTypeOf(widget).showsNoFigures);
   return Object.fromEntries(withFigures.map(({ id, kind }) => [id, kind]));
 }

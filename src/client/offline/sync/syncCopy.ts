@@ -45,10 +45,10 @@ export async function syncCopy(
     }
     const answers = await requestCurrentFigures(app, copy, signal);
     if (!answers.ok) return answers.reason === "server" ? { refusal: answers.message } : FAILED;
-    const { hasOld, revise } = await prepareUpdate(app, id, copy, answers);
+    const { hasOldFigures, changeFolders } = await createCopyUpdate(app, id, copy, answers);
     if (signal.aborted) return FAILED;
-    return await store.updateFolders(revise).then(
-      () => (hasOld ? FAILED : "done"),
+    return await store.updateFolders(changeFolders).then(
+      () => (hasOldFigures ? FAILED : "done"),
       (error: unknown) => {
         log.error("The new figures of an offline dashboard could not be kept", error);
         return "full";
@@ -64,7 +64,7 @@ export async function syncCopy(
  * Returns a function for `updateFolders` that stores the new figures in the copy. `hasOldFigures` is true if
  * some widgets keep their old figures.
  */
-async function prepareUpdate(
+async function createCopyUpdate(
   app: App,
   id: string,
   copy: DashboardCopy,
@@ -117,7 +117,7 @@ async function prepareUpdate(
       images,
     };
   };
-  return { hasOld: hasOldFigures, revise: changeFolders };
+  return { hasOldFigures, changeFolders };
 }
 
 /** Texts and images have no figures, and therefore never become outdated. */

@@ -1,6 +1,6 @@
 import { type JsonObject, toObject, withoutNulls } from "../../../shared/core/json.ts";
 import type { WidgetAnswer } from "../../dashboard/DashboardResponse.ts";
-import { isFilterWidget } from "../../filters/readFilters.ts";
+import { isFilterSentAsWidget } from "../../filters/readFilters.ts";
 import { classifyAnswer, withoutFigures } from "../../widgets/classifyAnswer.ts";
 import { applyAnswer, createWidget } from "../../widgets/mergeAnswer.ts";
 import { Widget } from "../../widgets/Widget.ts";
@@ -27,7 +27,7 @@ export function updateWidgets(
   );
   const known = indexById(stored);
   const added = [...answers].filter(([id]) => !known.has(id));
-  const filters = [currentModes, stored].map((widgets) => widgets.filter(isFilterWidget));
+  const filters = [currentModes, stored].map((widgets) => widgets.filter(isFilterSentAsWidget));
   return [
     ...[...known].map(([id, widget]) => {
       const answer = answers.get(id);
@@ -43,7 +43,7 @@ export function updateWidgets(
  * `putFiltersAmongWidgets`).
  */
 function indexById(widgets: readonly WidgetAnswer[]): ReadonlyMap<number, WidgetAnswer> {
-  const others = widgets.filter((widget) => !isFilterWidget(widget));
+  const others = widgets.filter((widget) => !isFilterSentAsWidget(widget));
   return new Map(others.map((widget) => [widget.id, widget]));
 }
 

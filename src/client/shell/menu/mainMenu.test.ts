@@ -17,7 +17,7 @@ test("the menu contains only what the user can open", async () => {
     "offlineTab",
     "helpPage",
   ]);
-  app.features.setFeatureMap({}, undefined);
+  app.features.setFlags({}, undefined);
   expect(idsOf(app)).not.toContain("exploreMode");
   expect(idsOf(app)).not.toContain("notificationTab");
 

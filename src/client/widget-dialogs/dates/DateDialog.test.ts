@@ -8,9 +8,9 @@ import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { WidgetCard } from "../../interaction/widget/WidgetCard.ts";
 import { openWidget, requestedParametersOf } from "../dialogFixture.ts";
 import { DateDialog } from "./DateDialog.ts";
+import type { DateSetupField } from "./DateSetupEditor.ts";
 import { DayPicker } from "./DayPicker.ts";
 import { PeriodPicker } from "./PeriodPicker.ts";
-import type { SetupField } from "./SetupMenu.ts";
 
 /** The ids of the widgets in the sample dashboard. The first two share their three date setups. */
 const [GRID, SHARING, TREND, DEPARTMENTS] = [1, 2, 3, 4] as const;
@@ -28,7 +28,7 @@ async function openDashboard(features = {}, dataSet: number = DATA_SET.standard)
   const asked = () => updates().map(({ dateSetup = "{}" }) => JSON.parse(dateSetup));
   const open = async (id: number) => {
     const dialog = new DateDialog(app, dashboard, find(id));
-    dashboard.interaction.openDialog(dialog, { x: 0, y: 0 });
+    dashboard.interaction.openDialogCard(dialog, { x: 0, y: 0 });
     await waitForAnswers();
     return dialog;
   };
@@ -36,9 +36,9 @@ async function openDashboard(features = {}, dataSet: number = DATA_SET.standard)
   return { ...started, find, asked, open, lastParameterOf };
 }
 
-function menuOf({ currentSetup }: DateDialog) {
+function editorOf({ currentSetup }: DateDialog) {
   if (!currentSetup) throw new Error("No setup is open.");
-  return currentSetup.menu;
+  return currentSetup.editor;
 }
 
 /** Removes a date setup, and confirms this. */
@@ -50,26 +50,33 @@ async function remove({ app }: { app: App }, dialog: DateDialog, place: number) 
   await removed;
 }
 
-async function choose(dialog: DateDialog, field: SetupField | undefined, text: string) {
+async function choose(dialog: DateDialog, field: DateSetupField | undefined, text: string) {
   field?.open();
-  const { page } = dialog.panel;
+  const { currentPage } = dialog.panel;
   const option =
-    page instanceof ListPicker ? page.options.find((each) => each.text === text) : undefined;
-  if (!option || !(page instanceof ListPicker)) throw new Error(`There is no ${text}.`);
-  page.choose(option);
+    currentPage instanceof ListPicker
+      ? currentPage.options.find((each) => each.text === text)
+      : undefined;
+  if (!option || !(currentPage instanceof ListPicker)) throw new Error(`There is no ${text}.`);
+  currentPage.selectOption(option);
   await waitForAnswers();
 }
 
 /** Opens the start or end of a range, and picks these parts of the date. */
-function pick(dialog: DateDialog, field: SetupField | undefined, parts: Record<string, number>) {
+function pick(
+  dialog: DateDialog,
+  field: DateSetupField | undefined,
+  parts: Record<string, number>,
+) {
   field?.open();
-  const { page } = dialog.panel;
-  if (!(page instanceof DayPicker || page instanceof PeriodPicker)) throw new Error("No picker.");
-  for (const part of page.parts) {
+  const { currentPage } = dialog.panel;
+  if (!(currentPage instanceof DayPicker || currentPage instanceof PeriodPicker))
+    throw new Error("No picker.");
+  for (const part of currentPage.parts) {
     const value = parts[part.name];
-    if (value !== undefined) page.pickPart(part.name, String(value));
+    if (value !== undefined) currentPage.pickPart(part.name, String(value));
   }
-  return page;
+  return currentPage;
 }
 
 test.each(["America/Los_Angeles", "Pacific/Auckland", "Asia/Kathmandu"])(
@@ -79,14 +86,18 @@ test.each(["America/Los_Angeles", "Pacific/Auckland", "Asia/Kathmandu"])(
     const { asked, open } = await openDashboard();
     const dialog = await open(TREND);
     expect(asked()).toEqual([{ isInitial: true, dateSetupIndex: 0 }]);
-    const picker = pick(dialog, menuOf(dialog).thisRange?.start, { year: 2026, month: 3, day: 29 });
-    picker.confirm();
+    const picker = pick(dialog, editorOf(dialog).currentRange?.start, {
+      year: 2026,
+      month: 3,
+      day: 29,
+    });
+    picker.finishPicking();
     await waitForAnswers();
     expect(asked().at(-1)).toMatchObject({
       updateAction: "thisRange",
       dateSetup: { thisSetup: { range: { startDate: "2026-03-29T00:00:00" } } },
     });
-    expect(menuOf(dialog).thisRange?.start.value).toBe("03/29/2026");
+    expect(editorOf(dialog).currentRange?.start.value).toBe("03/29/2026");
   },
 );
 
@@ -97,15 +108,15 @@ test("the last selected dates apply, even if the device's clock was set back bef
     const { current } = app.dashboards;
     if (!current) throw new Error("No dashboard is open.");
     const dialog = new DateDialog(app, current, widgetOf(current, TREND));
-    current.interaction.openDialog(dialog, { x: 0, y: 0 });
+    current.interaction.openDialogCard(dialog, { x: 0, y: 0 });
     await waitForAnswers();
     return dialog;
   };
   const take = async (preset: string) => {
     const dialog = await open();
-    await choose(dialog, menuOf(dialog).thisRange?.preset, preset);
+    await choose(dialog, editorOf(dialog).currentRange?.preset, preset);
     await dialog.apply();
-    expect(menuOf(await open()).thisRange?.preset.value).toBe(preset);
+    expect(editorOf(await open()).currentRange?.preset.value).toBe(preset);
   };
   await take("Yesterday");
   app.routes.go("home");
@@ -119,26 +130,26 @@ test("the last selected dates apply, even if the device's clock was set back bef
 test("for weeks, the user can only pick days on which a week begins or ends", async () => {
   const { open } = await openDashboard();
   const dialog = await open(TREND);
-  await choose(dialog, menuOf(dialog).resolution, "Week");
-  const { weekEnding, thisRange } = menuOf(dialog);
-  expect(weekEnding?.value).toBe("Sunday");
+  await choose(dialog, editorOf(dialog).dateUnitField, "Week");
+  const { weekEndingField, currentRange } = editorOf(dialog);
+  expect(weekEndingField?.value).toBe("Sunday");
   const march = { year: 2024, month: 3 };
-  const daysOf = (field: SetupField | undefined) => {
+  const daysOf = (field: DateSetupField | undefined) => {
     const picker = pick(dialog, field, march);
     const days = picker.parts.find(({ name }) => name === "day")?.options;
     dialog.panel.showPreviousPage();
     return days?.map(({ text }) => text);
   };
-  expect(daysOf(thisRange?.end)).toEqual(["3", "10", "17", "24", "31"]);
-  expect(daysOf(thisRange?.start)).toEqual(["4", "11", "18", "25"]);
+  expect(daysOf(currentRange?.end)).toEqual(["3", "10", "17", "24", "31"]);
+  expect(daysOf(currentRange?.start)).toEqual(["4", "11", "18", "25"]);
 });
 
 test("a chart divides its dates into weeks that end on the selected day", async () => {
   const { find, open } = await openDashboard();
   const dialog = await open(TREND);
-  await choose(dialog, menuOf(dialog).resolution, "Week");
-  await choose(dialog, menuOf(dialog).weekEnding, "Saturday");
-  await choose(dialog, menuOf(dialog).thisRange?.preset, "Last week");
+  await choose(dialog, editorOf(dialog).dateUnitField, "Week");
+  await choose(dialog, editorOf(dialog).weekEndingField, "Saturday");
+  await choose(dialog, editorOf(dialog).currentRange?.preset, "Last week");
   await dialog.apply();
   expect(find(TREND).chart?.series).toMatchObject([{ data: [{ dateString: "13 Dec 2026" }] }]);
 });
@@ -148,7 +159,7 @@ test("an earlier year can be replaced with the current one, even if the device's
   vi.setSystemTime("2019-06-15");
   const { open } = await openDashboard();
   const dialog = await open(TREND);
-  const picker = pick(dialog, menuOf(dialog).thisRange?.start, { year: 2018 });
+  const picker = pick(dialog, editorOf(dialog).currentRange?.start, { year: 2018 });
   const years = picker.parts.find(({ name }) => name === "year")?.options;
   expect(years?.at(-1)?.value).toBe("2026");
 });
@@ -156,14 +167,14 @@ test("an earlier year can be replaced with the current one, even if the device's
 test("if a month doesn't have the picked day, the user must pick another day", async () => {
   const { asked, open } = await openDashboard();
   const dialog = await open(TREND);
-  const { thisRange } = menuOf(dialog);
-  const picker = pick(dialog, thisRange?.end, { year: 2024, month: 1, day: 31 });
+  const { currentRange } = editorOf(dialog);
+  const picker = pick(dialog, currentRange?.end, { year: 2024, month: 1, day: 31 });
   expect(picker.isComplete).toBe(true);
   picker.pickPart("month", "2");
   const days = picker.parts.find(({ name }) => name === "day");
   expect([days?.value, days?.options.length]).toEqual(["", 29]);
   expect(days?.options[0]?.text).toBe("1 (Thurs)");
-  picker.confirm();
+  picker.finishPicking();
   expect(asked()).toHaveLength(1);
 });
 
@@ -175,53 +186,53 @@ test.each([
   async (dataSet, year) => {
     const { asked, open } = await openDashboard({}, dataSet);
     const dialog = await open(TREND);
-    await choose(dialog, menuOf(dialog).resolution, "Quarter");
-    expect(menuOf(dialog).weekEnding).toBeUndefined();
-    const picker = pick(dialog, menuOf(dialog).thisRange?.start, { year: 2025 });
+    await choose(dialog, editorOf(dialog).dateUnitField, "Quarter");
+    expect(editorOf(dialog).weekEndingField).toBeUndefined();
+    const picker = pick(dialog, editorOf(dialog).currentRange?.start, { year: 2025 });
     const periods = picker.parts.find(({ name }) => name === "period");
     expect(periods?.options.map(({ text }) => text)).toEqual(
       [1, 2, 3, 4].map((q) => `Q${q}${year}`),
     );
     expect(picker.isComplete).toBe(false);
     picker.pickPart("period", periods?.options[1]?.value ?? "");
-    picker.confirm();
+    picker.finishPicking();
     await waitForAnswers();
     const { range } = asked().at(-1).dateSetup.thisSetup;
     expect(range.startDate).toBe("2025-04-01T00:00:00");
     // The field always shows the year.
-    expect(menuOf(dialog).thisRange?.start.value).toBe("Q2 2025");
+    expect(editorOf(dialog).currentRange?.start.value).toBe("Q2 2025");
   },
 );
 
 test("quarters before the first figures have names, too", async () => {
   const { open } = await openDashboard();
   const dialog = await open(TREND);
-  await choose(dialog, menuOf(dialog).resolution, "Quarter");
-  const picker = pick(dialog, menuOf(dialog).thisRange?.start, {});
+  await choose(dialog, editorOf(dialog).dateUnitField, "Quarter");
+  const picker = pick(dialog, editorOf(dialog).currentRange?.start, {});
   const years = picker.parts.find(({ name }) => name === "year")?.options ?? [];
   const first = Number(years[0]?.value);
   picker.pickPart("year", String(first));
   picker.pickPart("period", picker.parts[0]?.options[0]?.value ?? "");
-  picker.confirm();
+  picker.finishPicking();
   await waitForAnswers();
-  menuOf(dialog).addLastRange();
+  editorOf(dialog).addComparedRange();
   await waitForAnswers();
-  expect(menuOf(dialog).thisRange?.start.value).toBe(`Q1 ${first}`);
-  expect(menuOf(dialog).lastRange?.start.value).toBe(`Q1 ${first - 1}`);
+  expect(editorOf(dialog).currentRange?.start.value).toBe(`Q1 ${first}`);
+  expect(editorOf(dialog).comparedRange?.start.value).toBe(`Q1 ${first - 1}`);
 });
 
 test("a refused edit shows the server's message, and isn't repeated with the next edit", async () => {
   const { app, asked, open } = await openDashboard();
   const dialog = await open(TREND);
-  const { thisRange } = menuOf(dialog);
-  pick(dialog, thisRange?.start, { year: 2028 }).confirm();
+  const { currentRange } = editorOf(dialog);
+  pick(dialog, currentRange?.start, { year: 2028 }).finishPicking();
   await waitForAnswers();
   expect(app.messages.box?.message).toMatch(/^There are only figures for/);
-  expect([dialog.isChanged, menuOf(dialog).thisRange?.start.value]).toEqual([
+  expect([dialog.isChanged, editorOf(dialog).currentRange?.start.value]).toEqual([
     false,
-    thisRange?.start.value,
+    currentRange?.start.value,
   ]);
-  await choose(dialog, menuOf(dialog).weekEnding, "Friday");
+  await choose(dialog, editorOf(dialog).weekEndingField, "Friday");
   const { startDate } = asked().at(-1).dateSetup.thisSetup.range;
   expect(startDate).not.toContain("2028");
   expect(dialog.isChanged).toBe(true);
@@ -230,18 +241,21 @@ test("a refused edit shows the server's message, and isn't repeated with the nex
 test("the user can add dates for a comparison, and for complete periods the type of comparison is fixed", async () => {
   const { open } = await openDashboard();
   const dialog = await open(TREND);
-  expect([menuOf(dialog).lastRange, menuOf(dialog).comparison]).toEqual([undefined, undefined]);
-  menuOf(dialog).addLastRange();
+  expect([editorOf(dialog).comparedRange, editorOf(dialog).comparisonField]).toEqual([
+    undefined,
+    undefined,
+  ]);
+  editorOf(dialog).addComparedRange();
   await waitForAnswers();
-  expect(menuOf(dialog).lastRange?.preset.value).toBe("Same time last year");
-  await choose(dialog, menuOf(dialog).comparison, "Complete last period");
-  expect(menuOf(dialog).comparison?.value).toBe("Complete last period");
-  menuOf(dialog).setMostRecentComplete(true);
+  expect(editorOf(dialog).comparedRange?.preset.value).toBe("Same time last year");
+  await choose(dialog, editorOf(dialog).comparisonField, "Complete last period");
+  expect(editorOf(dialog).comparisonField?.value).toBe("Complete last period");
+  editorOf(dialog).setUsesLatestCompletePeriod(true);
   await waitForAnswers();
-  expect(menuOf(dialog).comparison).toBeUndefined();
-  menuOf(dialog).deleteLastRange();
+  expect(editorOf(dialog).comparisonField).toBeUndefined();
+  editorOf(dialog).removeComparedRange();
   await waitForAnswers();
-  expect(menuOf(dialog).lastRange).toBeUndefined();
+  expect(editorOf(dialog).comparedRange).toBeUndefined();
 });
 
 test("several date setups are listed without a request, and can be changed and removed separately", async () => {
@@ -258,10 +272,10 @@ test("several date setups are listed without a request, and can be changed and r
   expect(dialog.isChanged).toBe(false);
 
   await dialog.openSetup(1);
-  void menuOf(dialog).rename("Mine");
+  void editorOf(dialog).rename("Mine");
   await waitForAnswers();
   dialog.returnToList();
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect(dialog.panel.isOpen).toBe(false);
   expect(asked().at(-1)).toMatchObject({ isSave: true, appliedDateSetups: find(GRID).dateSetups });
   expect(asked().at(-1)).not.toHaveProperty("dateSetupIndex");
@@ -276,8 +290,8 @@ test.each([
   async (exploreMode, field) => {
     const { dashboard, find, open, lastParameterOf } = await openDashboard({ exploreMode });
     const dialog = await open(TREND);
-    await choose(dialog, menuOf(dialog).thisRange?.preset, "Yesterday");
-    await dialog.panel.apply();
+    await choose(dialog, editorOf(dialog).currentRange?.preset, "Yesterday");
+    await dialog.panel.applyAndClose();
     const { dateSetups } = find(TREND);
     expect(dateSetups).toHaveLength(1);
     await dashboard.update(find(TREND));
@@ -316,12 +330,12 @@ test("if the answer to a removal contains no widget, no date setup is lost", asy
   const { asked, dashboard, open, server } = started;
   const dialog = await open(GRID);
   await dialog.openSetup(0);
-  void menuOf(dialog).rename("First");
+  void editorOf(dialog).rename("First");
   await waitForAnswers();
   dialog.returnToList();
   server.fail("dashboard/update", { status: 200, body: { sid: dashboard.sid, widgets: [] } });
   await remove(started, dialog, 1);
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect(asked().at(-1)).toMatchObject({ isSave: true, appliedDateSetups: { length: 3 } });
 });
 
@@ -330,17 +344,17 @@ test("dates without figures are applied, even if the answer leaves out the widge
   const { app, dashboard, find, lastParameterOf, open } = started;
   // This store has no figures for June 2023, because it opened later.
   const porto = { keyId: 1, dimId: -1, memberHostCodes: ["S-23"] };
-  dashboard.parameters.addStep(DEPARTMENTS, {
+  dashboard.parameters.addDrillStep(DEPARTMENTS, {
     action: "applyselections",
     filterItem: porto,
   });
   const dialog = await open(DEPARTMENTS);
   const then = { year: 2023, month: 6, day: 15 };
-  pick(dialog, menuOf(dialog).thisRange?.start, then).confirm();
+  pick(dialog, editorOf(dialog).currentRange?.start, then).finishPicking();
   await waitForAnswers();
-  pick(dialog, menuOf(dialog).thisRange?.end, then).confirm();
+  pick(dialog, editorOf(dialog).currentRange?.end, then).finishPicking();
   await waitForAnswers();
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   await waitForAnswers();
   const failure = app.texts.NO_DATA_AVAILABLE;
   expect(dashboard.loadStateOf(find(DEPARTMENTS))).toEqual({ failure });
@@ -358,9 +372,9 @@ test("an edited setup isn't saved if the server hasn't sent the widget's other s
   server.fail("dashboard/update", { status: 200, body });
   const dialog = await open(TREND);
   server.fail("dashboard/update", { status: 200, body });
-  void menuOf(dialog).rename("Mine");
+  void editorOf(dialog).rename("Mine");
   await waitForAnswers();
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect([dialog.panel.isOpen, asked().some(({ isSave }) => isSave)]).toEqual([false, false]);
 });
 
@@ -379,8 +393,8 @@ test("the server may send the key of a resolution as a text", async () => {
     status: 200,
     body: { dateSetup: { setupData, setupDataList } },
   });
-  const { resolution, thisRange, weekEnding } = menuOf(await open(TREND));
-  const fields = [resolution, weekEnding, thisRange?.preset, thisRange?.start];
+  const { dateUnitField, currentRange, weekEndingField } = editorOf(await open(TREND));
+  const fields = [dateUnitField, weekEndingField, currentRange?.preset, currentRange?.start];
   expect(fields.map((field) => field?.value)).toEqual([
     "Week",
     "Sunday",
@@ -392,9 +406,9 @@ test("the server may send the key of a resolution as a text", async () => {
 test("a refused change keeps the dialog open, and isn't repeated by later requests", async () => {
   const { dashboard, find, open, lastParameterOf, server } = await openDashboard();
   const dialog = await open(TREND);
-  await choose(dialog, menuOf(dialog).thisRange?.preset, "Yesterday");
+  await choose(dialog, editorOf(dialog).currentRange?.preset, "Yesterday");
   server.fail("dashboard/update", { status: 500 });
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect([dialog.panel.isOpen, dialog.isChanged]).toEqual([true, true]);
   await dashboard.update(find(TREND));
   expect(lastParameterOf(TREND).downLevels ?? []).toEqual([]);
@@ -405,7 +419,7 @@ test("changes to one setup stay in the list while the user edits another one", a
   const dialog = await open(GRID);
   const rename = async (index: number, name: string) => {
     await dialog.openSetup(index);
-    void menuOf(dialog).rename(name);
+    void editorOf(dialog).rename(name);
     await waitForAnswers();
   };
   await rename(0, "First");
@@ -414,19 +428,19 @@ test("changes to one setup stay in the list while the user edits another one", a
   await rename(2, "Third");
   dialog.returnToList();
   await rename(2, "Given up");
-  dialog.panel.cancel();
+  dialog.panel.cancelPage();
   for (const name of ["Fourth", "Fifth"]) {
     dialog.addSetup();
     await waitForAnswers();
-    void menuOf(dialog).rename(name);
+    void editorOf(dialog).rename(name);
     await waitForAnswers();
     dialog.returnToList();
   }
   const names = dialog.listedSetups.map(({ label }) => label);
   expect(names).toEqual(["First", "21 Nov 2026 - 20 Dec 2026", "Third", "Fourth", "Fifth"]);
   await dialog.openSetup(3);
-  expect([menuOf(dialog).customName, dialog.isChanged]).toEqual(["Fourth", true]);
-  await dialog.panel.apply();
+  expect([editorOf(dialog).customName, dialog.isChanged]).toEqual(["Fourth", true]);
+  await dialog.panel.applyAndClose();
   const applied = find(GRID).dateSetups?.map(({ name }) => name);
   expect(applied).toEqual(["First", undefined, "Third", "Fourth", "Fifth"]);
 });
@@ -435,7 +449,7 @@ test("a change is applied even if the user closes the dialog before the server h
   const { find, open, server } = await openDashboard();
   const dialog = await open(TREND);
   server.delay("dashboard/update", 20);
-  void menuOf(dialog).rename("Mine");
+  void editorOf(dialog).rename("Mine");
   await dialog.panel.dismiss();
   expect(find(TREND).dateSetups).toMatchObject([{ name: "Mine" }]);
 });
@@ -444,11 +458,11 @@ test("a name that the user is still typing is applied with the other changes, un
   const { find, open, server } = await openDashboard();
   const dialog = await open(GRID);
   await dialog.openSetup(0);
-  dialog.setNewName("Mine");
+  dialog.setNewSetupName("Mine");
   server.fail("dashboard/update", { status: 500 });
-  await dialog.panel.apply();
-  expect([dialog.panel.isOpen, dialog.newName]).toEqual([true, "Mine"]);
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
+  expect([dialog.panel.isOpen, dialog.newSetupName]).toEqual([true, "Mine"]);
+  await dialog.panel.applyAndClose();
   expect(dialog.panel.isOpen).toBe(false);
   expect(find(GRID).dateSetups?.[0]).toMatchObject({ name: "Mine" });
 });
@@ -461,7 +475,7 @@ test("a setup whose index at the server is higher than its position in the list 
   const dialog = await open(GRID);
   await dialog.openSetup(2);
   expect(dialog.isChanged).toBe(false);
-  dialog.panel.cancel();
+  dialog.panel.cancelPage();
   dialog.addSetup();
   await waitForAnswers();
   expect(asked().at(-1)).toMatchObject({ dateSetupIndex: 3 });
@@ -473,7 +487,7 @@ test("a new setup can be applied without further changes", async () => {
   dialog.addSetup();
   await waitForAnswers();
   expect(dialog.isChanged).toBe(true);
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect(find(GRID).dateSetups).toHaveLength(4);
 });
 
@@ -492,9 +506,9 @@ test("after a failure, the user can load the setup again", async () => {
   server.fail("dashboard/update", { status: 500, body: { errorMessage: "No dates today." } });
   const dialog = await open(TREND);
   expect([dialog.failureMessage, dialog.currentSetup]).toEqual(["No dates today.", undefined]);
-  dialog.retry();
+  dialog.retryLoading();
   await waitForAnswers();
-  expect([dialog.failureMessage, menuOf(dialog).resolution.value]).toEqual([undefined, "Day"]);
+  expect([dialog.failureMessage, editorOf(dialog).dateUnitField.value]).toEqual([undefined, "Day"]);
 });
 
 test("the widget's card opens each date setup separately", async () => {
@@ -506,8 +520,8 @@ test("the widget's card opens each date setup separately", async () => {
   await waitForAnswers();
   expect(asked()).toEqual([{ isInitial: true, dateSetupIndex: 1 }]);
   expect(updates()[0]?.widgetId).toBe(String(GRID));
-  card.panel.cancel();
-  expect(card.panel.page).toBe(card);
+  card.panel.cancelPage();
+  expect(card.panel.currentPage).toBe(card);
 });
 
 test("widgets that share their dates are all updated, even if the server answers for only one of them", async () => {
@@ -524,15 +538,15 @@ test("widgets that share their dates are all updated, even if the server answers
 test("a filter for one date setup stays with it while others are removed and added", async () => {
   const started = await openDashboard();
   const { dashboard, find, open } = started;
-  dashboard.interaction.openFilters({ widget: find(GRID), dateSetupId: "2" });
+  dashboard.interaction.openFilterPanel({ widget: find(GRID), dateSetupId: "2" });
   const panel = dashboard.interaction.findOpenCard(FilterPanel);
-  const stores = panel?.editors.find(({ plainTitle }) => plainTitle === "Store");
+  const stores = panel?.editors.find(({ titleWithoutMarkup }) => titleWithoutMarkup === "Store");
   if (!panel || !stores) throw new Error("There is no such filter.");
   panel.openFilter(stores);
   await waitForAnswers();
   const paris = stores.picker.list.members.find(({ name }) => name === "Paris");
-  if (paris) stores.picker.handleTap(paris);
-  await panel.panel.apply();
+  if (paris) stores.picker.openOrToggleMember(paris);
+  await panel.panel.applyAndClose();
 
   const listDates = () => {
     const { layout } = dashboard.contentOf(find(GRID), GridContent);
@@ -546,6 +560,6 @@ test("a filter for one date setup stays with it while others are removed and add
   await remove(started, dialog, 0);
   dialog.addSetup();
   await waitForAnswers();
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect([...listDates()]).toContain("1 Dec 2026 - 20 Dec 2026");
 });

@@ -15,7 +15,7 @@ import {
   listDateSetups,
   readDateSetupOptions,
 } from "./DateSetup.ts";
-import { SetupMenu } from "./SetupMenu.ts";
+import { DateSetupEditor } from "./DateSetupEditor.ts";
 import { listNamedDateSetups, saveDateSetups } from "./saveDateSetups.ts";
 
 interface Options extends DialogOptions {
@@ -25,14 +25,14 @@ interface Options extends DialogOptions {
 
 /** The date setup that the user is editing, and all date setups of its widget. */
 interface OpenSetup {
-  readonly menu: SetupMenu;
+  readonly editor: DateSetupEditor;
   /** All date setups. Undefined if the server has not sent them. Then, changes can't be applied. */
   readonly dateSetups: readonly DateSetup[] | undefined;
 }
 
 interface PendingSetups {
   /** The date setups that the user has changed or added, by their index. */
-  readonly menus: ReadonlyMap<number, SetupMenu>;
+  readonly editors: ReadonlyMap<number, DateSetupEditor>;
   /** All date setups of the widget, including these changes. Undefined if there are no changes. */
   readonly dateSetups: readonly DateSetup[] | undefined;
 }
@@ -55,10 +55,10 @@ export class DateDialog implements WidgetDialog {
   dateSetupIndex: number | undefined = undefined;
   currentSetup: OpenSetup | undefined = undefined;
   /** The name that the user is typing for the open date setup. Undefined if the user isn't renaming it. */
-  newName: string | undefined = undefined;
+  newSetupName: string | undefined = undefined;
   /** The message if the date setup could not be loaded. It can be empty. */
   failureMessage: string | undefined = undefined;
-  pendingSetups: PendingSetups = { menus: new Map(), dateSetups: undefined };
+  pendingSetups: PendingSetups = { editors: new Map(), dateSetups: undefined };
   /** The value that `pendingSetups` had when the user opened the current date setup. "Cancel" restores it. */
   #pendingSetupsBefore = this.pendingSetups;
 
@@ -76,30 +76,30 @@ export class DateDialog implements WidgetDialog {
 
   /** All date setups of the widget, including changes that are not applied yet. */
   get listedSetups(): readonly ListedSetup[] {
-    const { menus } = this.pendingSetups;
+    const { editors } = this.pendingSetups;
     const existing = listDateSetups(this.widget);
-    const added = [...menus.keys()].filter((number) =>
+    const added = [...editors.keys()].filter((number) =>
       existing.every(({ index }) => index !== number),
     );
     return [...existing, ...added.map((index) => ({ index, label: "" }))].map(
       ({ index, label }) => ({
         index,
-        label: menus.get(index)?.title ?? label,
+        label: editors.get(index)?.title ?? label,
       }),
     );
   }
 
   get isChanged(): boolean {
-    return this.pendingSetups.menus.size > 0 || Boolean(this.newName);
+    return this.pendingSetups.editors.size > 0 || Boolean(this.newSetupName);
   }
 
   /** Only some widgets can have several date setups. Only these have names. */
-  get canRename(): boolean {
+  get canRenameSetup(): boolean {
     return this.widget.kind === "multicomparative";
   }
 
   get backAction(): (() => void) | undefined {
-    return this.#canReturnToList && this.newName === undefined ? this.returnToList : undefined;
+    return this.#canReturnToList && this.newSetupName === undefined ? this.returnToList : undefined;
   }
 
   get #canReturnToList(): boolean {
@@ -110,13 +110,13 @@ export class DateDialog implements WidgetDialog {
     const signal = this.#openRequest.nextSignal();
     this.dateSetupIndex = index;
     this.currentSetup = undefined;
-    this.newName = undefined;
+    this.newSetupName = undefined;
     this.failureMessage = undefined;
     this.#pendingSetupsBefore = this.pendingSetups;
     const { dateSetups } = this.pendingSetups;
-    const menu = this.pendingSetups.menus.get(index);
-    if (menu) {
-      this.currentSetup = { menu, dateSetups };
+    const editor = this.pendingSetups.editors.get(index);
+    if (editor) {
+      this.currentSetup = { editor, dateSetups };
       return;
     }
     const isNew = this.#hasList && !this.listedSetups.some((setup) => setup.index === index);
@@ -143,7 +143,7 @@ export class DateDialog implements WidgetDialog {
     void this.openSetup(Math.max(-1, ...this.listedSetups.map(({ index }) => index)) + 1);
   }
 
-  retry(): void {
+  retryLoading(): void {
     void this.openSetup(this.dateSetupIndex ?? 0);
   }
 
@@ -159,21 +159,21 @@ export class DateDialog implements WidgetDialog {
     // If the answer contains no date setups, the server has not removed this one.
     if (!isDone || this.widget.dateSetups === dateSetups) return;
     // Some of the remaining date setups are named after a measure. They keep this name.
-    this.pendingSetups = { menus: new Map(), dateSetups: listNamedDateSetups(this.widget) };
+    this.pendingSetups = { editors: new Map(), dateSetups: listNamedDateSetups(this.widget) };
   }
 
   /** Call with an empty text to start the renaming, and with undefined to cancel it. */
-  setNewName(newName: string | undefined): void {
-    this.newName = newName;
+  setNewSetupName(newSetupName: string | undefined): void {
+    this.newSetupName = newSetupName;
   }
 
   /** Sends the new name of the open date setup. Returns false if the server refuses it. */
-  async submitNewName(): Promise<boolean> {
-    const { newName = "", currentSetup } = this;
-    this.newName = undefined;
-    await currentSetup?.menu.rename(newName);
+  async submitSetupName(): Promise<boolean> {
+    const { newSetupName = "", currentSetup } = this;
+    this.newSetupName = undefined;
+    await currentSetup?.editor.rename(newSetupName);
     if (this.currentSetup !== currentSetup) return true;
-    this.newName = newName;
+    this.newSetupName = newSetupName;
     return false;
   }
 
@@ -216,12 +216,12 @@ export class DateDialog implements WidgetDialog {
     this.#openRequest.abort();
     this.dateSetupIndex = undefined;
     this.currentSetup = undefined;
-    this.newName = undefined;
+    this.newSetupName = undefined;
     this.failureMessage = undefined;
   }
 
   async apply(): Promise<boolean> {
-    if (this.newName && !(await this.submitNewName())) return false;
+    if (this.newSetupName && !(await this.submitSetupName())) return false;
     const { dateSetupIndex, currentSetup, pendingSetups, widget } = this;
     const { useDateSelector } = widget.properties ?? {};
     const appliedDateSetups = currentSetup?.dateSetups ?? pendingSetups.dateSetups;
@@ -241,10 +241,10 @@ export class DateDialog implements WidgetDialog {
     return this.listedSetups.find(({ index }) => index === previousDialog.dateSetupIndex)?.index;
   }
 
-  #addPendingSetup({ menu, dateSetups }: OpenSetup): void {
+  #addPendingSetup({ editor, dateSetups }: OpenSetup): void {
     const { dateSetupIndex = 0, pendingSetups } = this;
     this.pendingSetups = {
-      menus: new Map(pendingSetups.menus).set(dateSetupIndex, menu),
+      editors: new Map(pendingSetups.editors).set(dateSetupIndex, editor),
       dateSetups,
     };
   }
@@ -272,7 +272,7 @@ export class DateDialog implements WidgetDialog {
   #readSetup(answer: unknown): OpenSetup | undefined {
     const { setupData, setupDataList, dateSetups } = toObject(toObject(answer).dateSetup);
     if (!isObject(setupData)) return undefined;
-    const menu = new SetupMenu(setupData, readDateSetupOptions(setupDataList) ?? {}, {
+    const editor = new DateSetupEditor(setupData, readDateSetupOptions(setupDataList) ?? {}, {
       panel: this.panel,
       texts: this.#app.texts,
       formats: dateFormatsOf(this.#app.entrance.language),
@@ -280,7 +280,7 @@ export class DateDialog implements WidgetDialog {
     });
     const hasSetups = Array.isArray(dateSetups);
     return {
-      menu,
+      editor,
       dateSetups: hasSetups ? dateSetups.filter(isObject) : this.currentSetup?.dateSetups,
     };
   }

@@ -23,7 +23,7 @@ test("the user opens and renames one of several date setups, goes back, and remo
       <InteractionView interaction={dashboard.interaction} views={cardViews} />
     </TextsProvider>,
   );
-  dashboard.interaction.openDialog(new DateDialog(app, dashboard, widget), { x: 100, y: 100 });
+  dashboard.interaction.openDialogCard(new DateDialog(app, dashboard, widget), { x: 100, y: 100 });
 
   const lastYear = page.getByRole("button", { name: "1 Jan 2025 - 31 Dec 2025", exact: true });
   await lastYear.click();

@@ -8,8 +8,8 @@ import { ApplyCancelBar, PanelContent } from "../../../shared/ui/panel/PanelPart
 import { usePanelPage } from "../../../shared/ui/panel/panelPage.ts";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { DateDialog } from "./DateDialog.ts";
-import { SetupHeader } from "./SetupHeader.tsx";
-import { SetupMenuView } from "./SetupMenuView.tsx";
+import { DateSetupEditorView } from "./DateSetupEditorView.tsx";
+import { DateSetupHeader } from "./DateSetupHeader.tsx";
 import "./date-dialog.css";
 
 type Props = { dialog: DateDialog };
@@ -58,17 +58,17 @@ const SetupList = observer(function SetupList({ dialog }: Props) {
 });
 
 const Setup = observer(function Setup({ dialog }: Props) {
-  const { failureMessage, currentSetup, retry, backAction } = dialog;
+  const { failureMessage, currentSetup, retryLoading, backAction } = dialog;
   const { panel } = usePanelPage();
   const texts = useTexts();
   return (
     <>
-      <SetupHeader dialog={dialog} onBack={backAction} />
+      <DateSetupHeader dialog={dialog} onBack={backAction} />
       <PanelContent isLoading={!currentSetup && failureMessage === undefined}>
-        {currentSetup && <SetupMenuView menu={currentSetup.menu} />}
+        {currentSetup && <DateSetupEditorView editor={currentSetup.editor} />}
         {failureMessage !== undefined && (
           <EmptyState icon="info.svg" text={failureMessage || texts.UNEXPECTED_UNKNOWN_ERROR}>
-            <Button onPress={retry}>{texts.IDS_BTN_REFRESH_R}</Button>
+            <Button onPress={retryLoading}>{texts.IDS_BTN_REFRESH_R}</Button>
           </EmptyState>
         )}
       </PanelContent>

@@ -12,7 +12,7 @@ import "./date-dialog.css";
  * phones show as a wheel.
  */
 export const DatePartsPage = observer(function DatePartsPage(props: { picker: DatePartsPicker }) {
-  const { isComplete, label, parts, confirm, pickPart } = props.picker;
+  const { isComplete, label, parts, finishPicking, pickPart } = props.picker;
   const texts = useTexts();
   const labels = {
     day: texts.IDS_PER_DAY,
@@ -37,7 +37,7 @@ export const DatePartsPage = observer(function DatePartsPage(props: { picker: Da
         ))}
       </PanelContent>
       <PanelButtons>
-        <Button kind="primary" data-item-id="done" disabled={!isComplete} onPress={confirm}>
+        <Button kind="primary" data-item-id="done" disabled={!isComplete} onPress={finishPicking}>
           {texts.DONE}
         </Button>
       </PanelButtons>

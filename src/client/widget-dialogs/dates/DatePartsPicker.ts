@@ -16,11 +16,11 @@ export interface DatePartsPicker extends PanelPage {
   readonly parts: readonly DatePart[];
   readonly isComplete: boolean;
   pickPart(name: DatePartName, value: string): void;
-  confirm(): void;
+  finishPicking(): void;
 }
 
 /** Returns the value if it is one of the options, and otherwise an empty text. */
-export function valueIfOffered(options: readonly PickerOption[], value: string): string {
+export function valueIfInOptions(options: readonly PickerOption[], value: string): string {
   return options.some((option) => option.value === value) ? value : "";
 }
 

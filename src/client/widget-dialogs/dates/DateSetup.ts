@@ -104,7 +104,11 @@ export const readDateSetup = readObject<DateSetupFields>({
   lastSetup: readRange,
 });
 
-export function editRange(setup: DateSetup, rangeName: RangeName, change: JsonObject): DateSetup {
+export function withChangedRange(
+  setup: DateSetup,
+  rangeName: RangeName,
+  change: JsonObject,
+): DateSetup {
   const { range, ...others } = (setup[rangeName] ?? {}) as { readonly range?: JsonObject };
   return { ...setup, [rangeName]: { ...others, range: { ...range, ...change } } };
 }
@@ -113,7 +117,7 @@ export function editRange(setup: DateSetup, rangeName: RangeName, change: JsonOb
  * The server's keys for the units in which users pick dates. All other keys stand for periods that the
  * company has defined, such as quarters.
  */
-export const RESOLUTIONS = { day: "-1", week: "-2", month: "-3", notOffered: "-4" } as const;
+export const DATE_UNIT_KEYS = { day: "-1", week: "-2", month: "-3", notOffered: "-4" } as const;
 
 /**
  * Finds the option with this key. Compares texts, because a date setup can contain a key as a text, and the

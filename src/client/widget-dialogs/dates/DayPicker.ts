@@ -14,7 +14,7 @@ import {
   type DatePartName,
   type DatePartsPicker,
   listYears,
-  valueIfOffered,
+  valueIfInOptions,
 } from "./DatePartsPicker.ts";
 
 interface Settings {
@@ -98,7 +98,7 @@ export class DayPicker implements DatePartsPicker {
     const names = [...this.#settings.format].flatMap((letter) => PART_NAMES[letter] ?? []);
     return names.map((name) => {
       const options = this.#optionsOf(name);
-      return { name, options, value: valueIfOffered(options, String(this[name])) };
+      return { name, options, value: valueIfInOptions(options, String(this[name])) };
     });
   }
 
@@ -110,7 +110,7 @@ export class DayPicker implements DatePartsPicker {
     if (name !== "period") this[name] = Number(value);
   }
 
-  confirm(): void {
+  finishPicking(): void {
     if (!this.isComplete) return;
     const { onDone, unit } = this.#settings;
     onDone(toDay(this.year, this.month, unit === "month" ? 1 : this.day));

@@ -5,7 +5,7 @@ import {
   type DatePartName,
   type DatePartsPicker,
   listYears,
-  valueIfOffered,
+  valueIfInOptions,
 } from "./DatePartsPicker.ts";
 import type { PeriodDate } from "./DateSetup.ts";
 
@@ -45,7 +45,7 @@ export class PeriodPicker implements DatePartsPicker {
     const periods = this.#periodOptions;
     const years = this.#settings.dates.map(({ periodYear }) => periodYear);
     return [
-      { name: "period", options: periods, value: valueIfOffered(periods, String(this.period)) },
+      { name: "period", options: periods, value: valueIfInOptions(periods, String(this.period)) },
       {
         name: "year",
         options: years.length > 0 ? listYears(Math.min(...years), Math.max(...years)) : [],
@@ -62,7 +62,7 @@ export class PeriodPicker implements DatePartsPicker {
     if (name === "period" || name === "year") this[name] = Number(value);
   }
 
-  confirm(): void {
+  finishPicking(): void {
     const { dates, onDone } = this.#settings;
     const picked = dates[this.period ?? -1];
     if (this.isComplete && picked) onDone(picked.date);

@@ -60,7 +60,7 @@ function addDateSetupsToParameters(
     return;
   }
   const measures = measuresOf(widget).map(generateMeasureParams);
-  parameters.addStep(id, { dateSetup: dateSetups, dateSetupIndex, measures });
+  parameters.addDrillStep(id, { dateSetup: dateSetups, dateSetupIndex, measures });
 }
 
 /** Returns the date setups of a widget. One without a name gets the name of a measure that uses its dates. */

@@ -34,11 +34,12 @@ async function openGroups(wanted?: WidgetToOpen) {
   return { ...started, dialog: open(), open };
 }
 
-const names = ({ rows }: GroupByDialog) => rows.map(({ displayText }) => displayText).join(" ");
+const names = ({ listedGroupBys }: GroupByDialog) =>
+  listedGroupBys.map(({ displayText }) => displayText).join(" ");
 const tap = (dialog: GroupByDialog, name: string) => dialog.makeFirstBy(find(dialog, name));
 
-function find({ rows }: GroupByDialog, name: string): GroupBy {
-  const by = rows.find(({ displayText }) => displayText === name);
+function find({ listedGroupBys }: GroupByDialog, name: string): GroupBy {
+  const by = listedGroupBys.find(({ displayText }) => displayText === name);
   if (!by) throw new Error(`There is no ${name}.`);
   return by;
 }
@@ -121,7 +122,7 @@ test("a new order is a preview until it is applied, and then determines where dr
   expect(names(dialog)).toBe("Department Store Category Region Product");
   expect(widget.context?.selectedFirstBy).toMatchObject({ displayText: "Region" });
 
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   await dashboard.update(widget, { downLevel: { keyId: 2, dimensionId: 1, hostCode: "D-01" } });
   expect(widget.context?.selectedFirstBy).toMatchObject({ displayText: "Store" });
   // A group-by that the user has drilled into no longer has a position in the drill order.
@@ -156,7 +157,7 @@ test("if the widget has no cube, no request contains one", async () => {
   await waitForAnswers();
   dialog.lists.showTab("selected");
   await dialog.moveRow(0, 1);
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect([dialog.panel.isOpen, server.refusals]).toEqual([false, []]);
   expect(lastStep(updates().at(-1))).not.toHaveProperty("cubeId");
 });
@@ -183,11 +184,11 @@ test("group-bys are added at the end and can be removed, and another cube offers
   expect(folders()).toBe("Stock Store Product");
   expect(names(dialog)).toBe("Region Store Department Category Product");
 
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect(lists.tab).toBe("selected");
   await dialog.removeGroupBy(find(dialog, "Region"));
   const before = updates().length;
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect(updates()).toHaveLength(before + 1);
   expect(lastStep(updates().at(-1))).toMatchObject({ cubeId: 2 });
   expect(widget.context?.cube).toEqual({ id: 2 });
@@ -209,7 +210,7 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
     await dialog.removeGroupBy(find(dialog, "Store"));
     await tap(dialog, "Capital Cities");
     expect(names(dialog)).toBe("Capital Cities Category Product");
-    await dialog.panel.apply();
+    await dialog.panel.applyAndClose();
 
     const members = () =>
       dashboard
@@ -234,7 +235,7 @@ test("a change remains if the user makes it while the available group-bys are lo
   dialog.lists.openAdvancedMode();
   await waitForAnswers();
   await dialog.moveRow(0, 1);
-  await dialog.lists.loadTree();
+  await dialog.lists.loadAvailableNodes();
   expect(names(dialog)).toBe("Store Region Department Category Product");
 });
 
@@ -269,7 +270,7 @@ test("cancelling a search keeps the group-bys that were added from an earlier se
   search(lists, "segment");
   await waitForAnswers();
   await tapNode(lists, "Segment");
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect([lists.tab, dialog.panel.isOpen]).toEqual(["selected", true]);
   search(lists, "customer");
   await waitForAnswers();
@@ -288,7 +289,7 @@ test("the second group-by of a cross tab can be swapped with another one", async
   await dialog.makeRowCrossBy(2);
   expect(newOrders(updates()[0]?.groupBys)).toEqual([0, 0, -1, 0, 2]);
   expect(names(dialog)).toBe("Department Category Product Store");
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect(crossBy()).toMatchObject({ displayText: "Region" });
 
   const before = updates().length;
@@ -328,9 +329,10 @@ test("without `modifyGroupBys`, a new second group-by of a cross tab is sent at 
 test("a cross tab needs another group-by beside its second one", async () => {
   const path = "/Published/Samples/Cross+Tabs+and+Dates";
   const { app, dialog, widget } = await openGroups({ path });
-  for (const by of dialog.rows) await dialog.removeGroupBy(find(dialog, by.displayText ?? ""));
-  expect([dialog.rows, dialog.crossBy?.displayText]).toEqual([[], "Region"]);
-  await dialog.panel.apply();
+  for (const by of dialog.listedGroupBys)
+    await dialog.removeGroupBy(find(dialog, by.displayText ?? ""));
+  expect([dialog.listedGroupBys, dialog.crossBy?.displayText]).toEqual([[], "Region"]);
+  await dialog.panel.applyAndClose();
   expect(app.messages.box?.message).toBe("A widget needs at least one group.");
   expect([dialog.panel.isOpen, widget.firstBy?.displayText]).toEqual([true, "Department"]);
 });

@@ -19,7 +19,7 @@ import {
 } from "./groupByState.ts";
 import {
   CROSS_BY,
-  drillPositionOf,
+  effectiveDrillPositionOf,
   findCrossBy,
   type GroupBy,
   generateGroupBysParam,
@@ -77,13 +77,13 @@ export class GroupByDialog implements WidgetDialog {
     };
     this.state = this.initialState;
     this.lists = new DialogLists<AvailableGroupBy>({
-      contentName: "GroupBys",
+      nodeKind: "GroupBys",
       title: app.texts.GROUP_BY,
       texts: app.texts,
       canAdd: isAdvancedModeAllowed(dashboard, GROUP_BYS_FEATURE),
       loadAvailableNodes: () => this.#loadAvailableGroupBys(this.state.cubeId),
       isSelected: (node) => this.#isSelected(node),
-      toggleNode: (node) => void this.toggleAvailableItem(node),
+      toggleNode: (node) => void this.addOrRemoveGroupBy(node),
       toSearchResult: ({ by, text }) => by && { text, by: { ...by, collectionId: undefined } },
       onBasicSearchEnded: () => this.#revertChanges(),
     });
@@ -92,11 +92,11 @@ export class GroupByDialog implements WidgetDialog {
   }
 
   /** All group-bys that the dialog lists. The cross-by of a cross tab has its own field. */
-  get rows(): readonly GroupBy[] {
+  get listedGroupBys(): readonly GroupBy[] {
     const { bys } = this.state;
     return this.#sortsByDrillOrder
       ? sortByDrillOrder(bys)
-      : bys.filter((by) => drillPositionOf(by) !== CROSS_BY);
+      : bys.filter((by) => effectiveDrillPositionOf(by) !== CROSS_BY);
   }
 
   get crossBy(): GroupBy | undefined {
@@ -106,8 +106,8 @@ export class GroupByDialog implements WidgetDialog {
   get firstBy(): GroupBy | undefined {
     const selected = keyDimensionIdOf(this.widget.firstBy ?? {});
     return (
-      this.rows.find((by) => drillPositionOf(by) === 1) ??
-      this.rows.find((by) => keyDimensionIdOf(by) === selected)
+      this.listedGroupBys.find((by) => effectiveDrillPositionOf(by) === 1) ??
+      this.listedGroupBys.find((by) => keyDimensionIdOf(by) === selected)
     );
   }
 
@@ -116,7 +116,7 @@ export class GroupByDialog implements WidgetDialog {
   }
 
   get shouldShowBottomBar(): boolean {
-    const isAtCubes = this.lists.path.at(-1)?.cubeId !== undefined;
+    const isAtCubes = this.lists.openFolders.at(-1)?.cubeId !== undefined;
     return !isAtCubes && (this.#isInAdvancedMode || this.isChanged);
   }
 
@@ -144,7 +144,7 @@ export class GroupByDialog implements WidgetDialog {
    * Makes a group-by the first one. This is applied at once, unless the user has already made other changes.
    */
   async makeFirstBy(by: GroupBy): Promise<void> {
-    if (drillPositionOf(by) === 0) return;
+    if (effectiveDrillPositionOf(by) === 0) return;
     if (by !== this.firstBy) {
       const bys = this.state.bys.map((each) => (each === by ? { ...by, newOrder: 1 } : each));
       await (this.shouldShowBottomBar ? this.#changeGroupBys(bys) : this.#applyAtOnce(bys));
@@ -158,10 +158,12 @@ export class GroupByDialog implements WidgetDialog {
 
   /** Moves a group-by in the drill order. `from` and `to` count only the rows that are part of this order. */
   async moveRow(from: number, to: number): Promise<void> {
-    const rows = this.rows.filter((by) => drillPositionOf(by) > 0);
+    const rows = this.listedGroupBys.filter((by) => effectiveDrillPositionOf(by) > 0);
     const target = rows[to];
     if (target)
-      await this.#changeGroupBys(moveGroupBy(this.state.bys, rows[from], drillPositionOf(target)));
+      await this.#changeGroupBys(
+        moveGroupBy(this.state.bys, rows[from], effectiveDrillPositionOf(target)),
+      );
   }
 
   /**
@@ -169,13 +171,13 @@ export class GroupByDialog implements WidgetDialog {
    * order.
    */
   async makeRowCrossBy(rowIndex: number): Promise<void> {
-    const by = this.rows.filter((each) => drillPositionOf(each) > 0)[rowIndex];
+    const by = this.listedGroupBys.filter((each) => effectiveDrillPositionOf(each) > 0)[rowIndex];
     if (!by) return;
     const bys = makeCrossBy(this.state.bys, by);
     await (this.supportsReorder ? this.#changeGroupBys(bys) : this.#applyAtOnce(bys));
   }
 
-  async toggleExpanded(by: GroupBy): Promise<void> {
+  async toggleAlwaysExpanded(by: GroupBy): Promise<void> {
     const isExpanded = by.isExpanded !== true;
     await this.#changeGroupBys(
       this.state.bys.map((each) => (each === by ? { ...by, isExpanded } : each)),
@@ -187,7 +189,7 @@ export class GroupByDialog implements WidgetDialog {
   }
 
   /** Adds a group-by, or removes it if the widget has it. If the item is a cube, switches to this cube. */
-  async toggleAvailableItem({ by, cubeId }: AvailableGroupBy): Promise<void> {
+  async addOrRemoveGroupBy({ by, cubeId }: AvailableGroupBy): Promise<void> {
     if (cubeId !== undefined) return this.#switchCube(cubeId);
     if (!by) return;
     const { bys } = this.state;
@@ -241,16 +243,16 @@ export class GroupByDialog implements WidgetDialog {
   async #applyAtOnce(bys: readonly GroupBy[]): Promise<void> {
     const before = this.state;
     this.state = { ...before, bys };
-    await this.panel.apply();
+    await this.panel.applyAndClose();
     if (this.panel.isOpen) this.state = before;
   }
 
   #changeGroupBys(bys: readonly GroupBy[]): Promise<void> {
-    return this.panel.delayDismissUntil(this.#requestChange(bys));
+    return this.panel.delayDismissUntil(this.#requestGroupByChange(bys));
   }
 
   /** Shows the changed group-bys at once. If the server refuses them, restores the previous ones. */
-  async #requestChange(bys: readonly GroupBy[]): Promise<void> {
+  async #requestGroupByChange(bys: readonly GroupBy[]): Promise<void> {
     const before = this.state;
     this.state = { ...before, bys };
     const answer = await this.#requestGroupBys(this.state);
@@ -263,7 +265,7 @@ export class GroupByDialog implements WidgetDialog {
   async #switchCube(cubeId: Cube["id"]): Promise<void> {
     if (cubeId === this.state.cubeId) return this.lists.leaveFolder();
     const answer = await this.#loadAvailableGroupBys(cubeId, true);
-    if (answer.ok) this.lists.setTree(answer.data ?? []);
+    if (answer.ok) this.lists.setAvailableNodes(answer.data ?? []);
     else this.#app.connection.showFailure(answer);
   }
 
@@ -320,7 +322,7 @@ export class GroupByDialog implements WidgetDialog {
    * basic mode.
    */
   #revertChanges(): void {
-    if (this.state.cubeId !== this.initialState.cubeId) this.lists.setTree(undefined);
+    if (this.state.cubeId !== this.initialState.cubeId) this.lists.setAvailableNodes(undefined);
     this.state = this.initialState;
   }
 }

@@ -11,14 +11,21 @@ import {
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { DialogListsView } from "../DialogListsView.tsx";
 import type { GroupByDialog } from "./GroupByDialog.ts";
-import { canRemove, drillPositionOf, type GroupBy } from "./groupBys.ts";
+import { canRemoveGroupBy, effectiveDrillPositionOf, type GroupBy } from "./groupBys.ts";
 import "./group-by-dialog.css";
 
 type Props = { dialog: GroupByDialog };
 
 export const GroupByDialogView = observer(function GroupByDialogView({ dialog }: Props) {
-  const { crossBy, makeRowCrossBy, lists, moveRow, rows, shouldShowBottomBar, supportsReorder } =
-    dialog;
+  const {
+    crossBy,
+    makeRowCrossBy,
+    lists,
+    moveRow,
+    listedGroupBys,
+    shouldShowBottomBar,
+    supportsReorder,
+  } = dialog;
   const { onBack } = usePanelPage();
   const texts = useTexts();
   // If the user can make several changes one after the other, show the bar with "Apply" and "Cancel" from the
@@ -50,7 +57,7 @@ export const GroupByDialogView = observer(function GroupByDialogView({ dialog }:
             </DropTarget>
           )}
           <Choices label={lists.title}>
-            {rows.map((by, index) => (
+            {listedGroupBys.map((by, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a moved row keeps the focus in its new place.
               <Row key={index} dialog={dialog} by={by} />
             ))}
@@ -67,13 +74,13 @@ type RowProps = Props & { by: GroupBy };
 const Row = observer(function Row({ dialog, by }: RowProps) {
   const { firstBy, lists, makeFirstBy, supportsDragDrop } = dialog;
   const texts = useTexts();
-  const place = drillPositionOf(by);
+  const drillPosition = effectiveDrillPositionOf(by);
   const text = by.displayText ?? "";
   const common = {
     text,
     isFaint: by.isFiltered === true,
-    handle: supportsDragDrop && place > 0 && (
-      <DragHandle label={`${texts.IDS_ST_MOVE_M} ${place}. ${text}`} />
+    handle: supportsDragDrop && drillPosition > 0 && (
+      <DragHandle label={`${texts.IDS_ST_MOVE_M} ${drillPosition}. ${text}`} />
     ),
   };
   const tap = () => void makeFirstBy(by);
@@ -83,7 +90,7 @@ const Row = observer(function Row({ dialog, by }: RowProps) {
         {...common}
         isSingle
         checked={by === firstBy}
-        disabled={place === 0}
+        disabled={drillPosition === 0}
         onChoose={tap}
         end={<ExpandButton dialog={dialog} by={by} />}
       />
@@ -92,11 +99,11 @@ const Row = observer(function Row({ dialog, by }: RowProps) {
   return (
     <SelectedRow
       {...common}
-      {...(place > 0 && { onPress: tap, isPressed: by === firstBy })}
+      {...(drillPosition > 0 && { onPress: tap, isPressed: by === firstBy })}
       end={
         <>
           <ExpandButton dialog={dialog} by={by} />
-          {canRemove(by) && (
+          {canRemoveGroupBy(by) && (
             <IconButton
               className="remove"
               src="trashcang.svg"
@@ -120,8 +127,8 @@ const ExpandButton = observer(function ExpandButton({ dialog, by }: RowProps) {
       src="expandg.svg"
       label={`${texts.IDS_GRID_EXPAND}: ${by.displayText}`}
       aria-pressed={by.isExpanded === true}
-      disabled={!canRemove(by)}
-      onPress={() => void dialog.toggleExpanded(by)}
+      disabled={!canRemoveGroupBy(by)}
+      onPress={() => void dialog.toggleAlwaysExpanded(by)}
     />
   );
 });

@@ -6,7 +6,7 @@ import type { Widget } from "../../widgets/Widget.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import {
   CROSS_BY,
-  drillPositionOf,
+  effectiveDrillPositionOf,
   findCrossBy,
   type GroupBy,
   isSameGroupBy,
@@ -48,7 +48,7 @@ export function groupByFingerprint({ bys, cubeId }: GroupByState): string {
   const ordered = sortByDrillOrder(bys);
   // If the widget shows a group-by outside the drill order, the order has no first group-by. Making one the
   // first is a change, even if the list looks the same.
-  const hasFirst = ordered.some((by) => drillPositionOf(by) === 1);
+  const hasFirst = ordered.some((by) => effectiveDrillPositionOf(by) === 1);
   return JSON.stringify([cubeId, hasFirst, ordered.map(write), crossBy && write(crossBy)]);
 }
 

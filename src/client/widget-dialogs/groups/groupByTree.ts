@@ -1,6 +1,6 @@
 import type { Cube } from "../../connection/session/LoginResponse.ts";
 import type { TreeNode } from "../DialogLists.ts";
-import { CROSS_BY, drillPositionOf, type GroupBy, isSameGroupBy } from "./groupBys.ts";
+import { CROSS_BY, effectiveDrillPositionOf, type GroupBy, isSameGroupBy } from "./groupBys.ts";
 
 /** A group-by that the user can add to a widget, a cube to which the user can switch, or a folder. */
 export interface AvailableGroupBy extends TreeNode<AvailableGroupBy> {
@@ -64,7 +64,7 @@ function buildKeyFolder(bys: readonly GroupBy[]): AvailableGroupBy {
 
 function sortValueOf(by: GroupBy): number {
   if (by.dimId === undefined) return Number.NEGATIVE_INFINITY;
-  return drillPositionOf(by) === CROSS_BY ? 0 : (by.index ?? 0);
+  return effectiveDrillPositionOf(by) === CROSS_BY ? 0 : (by.index ?? 0);
 }
 
 /**

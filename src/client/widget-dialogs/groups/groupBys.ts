@@ -81,30 +81,30 @@ export function generateGroupBysParam(bys: readonly GroupBy[]): readonly JsonObj
  * Returns the position that the user has chosen, or otherwise the one that the server has sent. `CROSS_BY`
  * for the cross-by.
  */
-export function drillPositionOf({ drillOrder = 0, isCrossBy, newOrder }: GroupBy): number {
+export function effectiveDrillPositionOf({ drillOrder = 0, isCrossBy, newOrder }: GroupBy): number {
   return newOrder ?? (isCrossBy ? CROSS_BY : drillOrder);
 }
 
 export function findCrossBy(bys: readonly GroupBy[]): GroupBy | undefined {
-  return bys.find((by) => drillPositionOf(by) === CROSS_BY);
+  return bys.find((by) => effectiveDrillPositionOf(by) === CROSS_BY);
 }
 
 /**
  * False if a filter uses the group-by. Also false for a temporary one, because it disappears automatically.
  */
-export function canRemove({ isFiltered, isTemporary }: GroupBy): boolean {
+export function canRemoveGroupBy({ isFiltered, isTemporary }: GroupBy): boolean {
   return !isFiltered && !isTemporary;
 }
 
 /** Sorts the group-bys of the rows. Those that aren't part of the drill order come first. */
 export function sortByDrillOrder(bys: readonly GroupBy[]): readonly GroupBy[] {
   const rows = bys
-    .filter((by) => drillPositionOf(by) !== CROSS_BY)
-    .toSorted((one, other) => drillPositionOf(one) - drillPositionOf(other));
+    .filter((by) => effectiveDrillPositionOf(by) !== CROSS_BY)
+    .toSorted((one, other) => effectiveDrillPositionOf(one) - effectiveDrillPositionOf(other));
   const ordered = rows.filter(({ newOrder }) => newOrder === undefined);
-  const outside = ordered.filter((by) => drillPositionOf(by) === 0).length;
+  const outside = ordered.filter((by) => effectiveDrillPositionOf(by) === 0).length;
   for (const by of rows.filter(({ newOrder }) => newOrder !== undefined)) {
-    ordered.splice(outside + drillPositionOf(by) - 1, 0, by);
+    ordered.splice(outside + effectiveDrillPositionOf(by) - 1, 0, by);
   }
   return ordered;
 }
@@ -127,7 +127,7 @@ export function moveGroupBy(
 
 /** Makes a group-by the cross-by of a cross tab. The previous cross-by returns to the drill order. */
 export function makeCrossBy(bys: readonly GroupBy[], newCrossBy: GroupBy): readonly GroupBy[] {
-  const newOrder = drillPositionOf(newCrossBy) === 1 ? 1 : 2;
+  const newOrder = effectiveDrillPositionOf(newCrossBy) === 1 ? 1 : 2;
   const oldCrossBy = bys.find(({ isCrossBy }) => isCrossBy);
   return moveGroupBy(bys, oldCrossBy, newOrder).map((by) =>
     by === newCrossBy ? { ...by, newOrder: CROSS_BY } : by,

@@ -21,7 +21,7 @@ async function openMeasures(wanted?: WidgetToOpen) {
     dashboard.interaction.openWidgetCard(widget, { x: 0, y: 0 });
     const card = dashboard.interaction.findOpenCard(WidgetCard);
     card?.openMeasuresEditor();
-    if (card?.panel.page instanceof MeasuresDialog) return card.panel.page;
+    if (card?.panel.currentPage instanceof MeasuresDialog) return card.panel.currentPage;
     throw new Error("The measures did not open.");
   };
   const rows = (dialog: MeasuresDialog) => dialog.groups.flatMap((group) => group.rows);
@@ -42,9 +42,9 @@ test("the user hides and shows measures, and then applies all changes with one r
   expect(names(dialog)).toEqual(["Sales", "Plan", "Plan reached"]);
   expect(updates()).toEqual([]);
 
-  await dialog.toggleHidden(find(dialog, "Plan"));
-  await dialog.toggleHidden(find(dialog, "Sales"));
-  await dialog.toggleHidden(find(dialog, "Plan"));
+  await dialog.toggleMeasureHidden(find(dialog, "Plan"));
+  await dialog.toggleMeasureHidden(find(dialog, "Sales"));
+  await dialog.toggleMeasureHidden(find(dialog, "Plan"));
   expect(names(dialog)).toEqual(["-Sales", "Plan", "Plan reached"]);
   const previews = updates();
   expect(previews.map((fields) => fields.subAction)).toEqual(Array(3).fill("setMeasures"));
@@ -53,7 +53,7 @@ test("the user hides and shows measures, and then applies all changes with one r
   const seriesOf = () => toList(widget.chart?.series).map(({ name }) => name);
   expect(seriesOf()).toEqual(["Sales", "Plan", "Plan reached"]);
 
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect(seriesOf()).toEqual(["Plan", "Plan reached"]);
   const applied = updates().slice(3);
   expect(applied).toHaveLength(1);
@@ -73,7 +73,7 @@ test("the user hides and shows measures, and then applies all changes with one r
 test("a change is applied even if the user closes the dialog before the server has answered", async () => {
   const { dialog, find, names, server, widget } = await openMeasures();
   server.delay("dashboard/update", 20);
-  const toggled = dialog.toggleHidden(find(dialog, "Plan"));
+  const toggled = dialog.toggleMeasureHidden(find(dialog, "Plan"));
   expect(names(dialog)).toContain("-Plan");
   await dialog.panel.dismiss();
   await toggled;
@@ -134,23 +134,23 @@ test("available entries without an id aren't shown as selected", async () => {
 test("Cancel first ends a search from basic mode and reverts all changes, and then closes the dialog", async () => {
   const { dialog, find, names } = await openMeasures();
   const { lists, panel } = dialog;
-  await dialog.toggleHidden(find(dialog, "Plan"));
+  await dialog.toggleMeasureHidden(find(dialog, "Plan"));
   search(dialog.lists, "MARGIN");
   await waitForAnswers();
   expect(lists.visibleNodes?.map(({ text }) => text)).toEqual(["Margin", "Margin %"]);
   expect(lists.header.title).toBe("Search: MARGIN");
-  for (const node of lists.visibleNodes ?? []) lists.openOrToggle(node);
+  for (const node of lists.visibleNodes ?? []) lists.openFolderOrToggleNode(node);
   await waitForAnswers();
 
-  panel.cancel();
+  panel.cancelPage();
   expect([lists.viewMode, lists.tab, lists.header.title]).toEqual([
     "basic",
     "selected",
     "Measures",
   ]);
   expect(names(dialog)).toEqual(["Sales", "Plan", "Plan reached"]);
-  panel.cancel();
-  expect([panel.page.name, panel.isOpen]).toEqual(["widgetInfo", true]);
+  panel.cancelPage();
+  expect([panel.currentPage.name, panel.isOpen]).toEqual(["widgetInfo", true]);
 });
 
 test("clearing a search leads back to the mode and tab where it was started, and keeps added measures", async () => {
@@ -158,7 +158,7 @@ test("clearing a search leads back to the mode and tab where it was started, and
   const { lists } = dialog;
   search(dialog.lists, "visit");
   await waitForAnswers();
-  for (const node of lists.visibleNodes ?? []) lists.openOrToggle(node);
+  for (const node of lists.visibleNodes ?? []) lists.openFolderOrToggleNode(node);
   await waitForAnswers();
   lists.header.clearSearch();
   expect([lists.viewMode, lists.tab]).toEqual(["basic", "selected"]);
@@ -196,9 +196,10 @@ test("search results with the same name show the folders that contain them", asy
 
 test("the user can't apply the changes if all measures are hidden", async () => {
   const { app, dialog, updates } = await openMeasures();
-  for (const { rows } of dialog.groups) for (const row of rows) await dialog.toggleHidden(row);
+  for (const { rows } of dialog.groups)
+    for (const row of rows) await dialog.toggleMeasureHidden(row);
   const before = updates().length;
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect(app.messages.box?.message).toBe("At least one data field must be selected");
   expect(updates()).toHaveLength(before);
   expect(dialog.panel.isOpen).toBe(true);
@@ -209,20 +210,20 @@ test("a refused edit is reverted, and the server's message is shown", async () =
   const refuse = (errorMessage?: string) =>
     server.fail("dashboard/update", { status: 500, body: { errorMessage } });
   refuse("The cube is locked.");
-  await dialog.toggleHidden(find(dialog, "Plan"));
+  await dialog.toggleMeasureHidden(find(dialog, "Plan"));
   expect(app.messages.box?.message).toBe("The cube is locked.");
   expect(names(dialog)).toContain("Plan");
   app.messages.box?.resolve("ok");
 
-  await dialog.toggleHidden(find(dialog, "Plan"));
+  await dialog.toggleMeasureHidden(find(dialog, "Plan"));
   refuse("Not now.");
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect(app.messages.box?.message).toBe("Not now.");
   expect([dialog.panel.isOpen, names(dialog)[1]]).toEqual([true, "-Plan"]);
   await dashboard.update(widget);
   expect(requestedParametersOf(updates().at(-1)).downLevels ?? []).toEqual([]);
 
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect(toList(requestedParametersOf(updates().at(-1)).downLevels)).toHaveLength(1);
 });
 
@@ -232,7 +233,7 @@ test("after a failure, the user can load the available measures again, and the s
   search(dialog.lists, "stock");
   await waitForAnswers();
   expect(dialog.lists.failureMessage).toBe("An unexpected error occurred. Please try again later.");
-  await dialog.lists.retry();
+  await dialog.lists.retryLoading();
   expect(dialog.lists.visibleNodes?.map(({ text }) => text)).toEqual(["Stock"]);
 });
 
@@ -240,9 +241,9 @@ test("servers that can only hide measures get the measure that was shown last at
   const features = { mobileSupportsSettingMeasures: false };
   const { dialog, find, open, updates } = await openMeasures({ features });
   expect(dialog.lists.hasAdvancedModeButton).toBe(false);
-  await dialog.toggleHidden(find(dialog, "Plan"));
+  await dialog.toggleMeasureHidden(find(dialog, "Plan"));
   expect(updates()).toEqual([]);
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   const isVisible = true;
   expect(requestedParametersOf(updates().at(-1)).viewerMeasures).toEqual([
     { id: 2, isVisible: false },
@@ -251,8 +252,8 @@ test("servers that can only hide measures get the measure that was shown last at
   ]);
 
   const again = open();
-  await again.toggleHidden(find(again, "Plan"));
-  await again.panel.apply();
+  await again.toggleMeasureHidden(find(again, "Plan"));
+  await again.panel.applyAndClose();
   expect(toList(requestedParametersOf(updates().at(-1)).viewerMeasures).at(-1)).toEqual({
     id: 2,
     isVisible,
@@ -267,31 +268,31 @@ test("servers that can only hide measures get only measures, of which at least o
   const parameterResponses = [address, ...(readMeasureEntries(widget.context?.parameters) ?? [])];
   widget.merge({ context: { ...widget.context, parameters: { parameterResponses } } });
   const dialog = open();
-  for (const name of names(dialog)) await dialog.toggleHidden(find(dialog, name));
+  for (const name of names(dialog)) await dialog.toggleMeasureHidden(find(dialog, name));
   expect(names(dialog)).toEqual(["Address", "-Sales", "-Plan", "-Plan reached"]);
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect(app.messages.box?.message).toBe("At least one data field must be selected");
   expect([dialog.panel.isOpen, updates()]).toEqual([true, []]);
-  await dialog.toggleHidden(find(dialog, "Plan"));
-  await dialog.panel.apply();
+  await dialog.toggleMeasureHidden(find(dialog, "Plan"));
+  await dialog.panel.applyAndClose();
   const told = toList(requestedParametersOf(updates()[0]).viewerMeasures);
   expect(told.map(({ id }) => id)).toEqual([1, 4, 2]);
 
   // The numbers of passed and failed members aren't measures.
   const path = "/Published/Samples/Charts";
   const counts = await openMeasures({ path, id: 15, features });
-  await counts.dialog.toggleHidden(counts.find(counts.dialog, "Passed"));
+  await counts.dialog.toggleMeasureHidden(counts.find(counts.dialog, "Passed"));
   expect(counts.dialog.isChanged).toBe(false);
 });
 
 test("a waterfall has exactly one measure, which another one replaces", async () => {
   const path = "/Published/Samples/Charts";
   const { dialog, find, names } = await openMeasures({ path, id: 14 });
-  await dialog.toggleHidden(find(dialog, "Sales"));
+  await dialog.toggleMeasureHidden(find(dialog, "Sales"));
   expect(names(dialog)).toEqual(["Sales"]);
   search(dialog.lists, "returns %");
   await waitForAnswers();
-  for (const node of dialog.lists.visibleNodes ?? []) dialog.lists.openOrToggle(node);
+  for (const node of dialog.lists.visibleNodes ?? []) dialog.lists.openFolderOrToggleNode(node);
   await waitForAnswers();
   expect(names(dialog)).toEqual(["Returns %"]);
 });
@@ -305,7 +306,7 @@ test("a widget with several dates lists its measures for each of them, as the se
     "21 Nov 2026 - 20 Dec 2026",
     "1 Jan 2025 - 31 Dec 2025",
   ]);
-  const toggled = dialog.toggleHidden(find(dialog, "Sales"));
+  const toggled = dialog.toggleMeasureHidden(find(dialog, "Sales"));
   const others = ["Sales", "Margin %"];
   expect(names(dialog)).toEqual(["-Sales", "Margin %", ...others, ...others]);
   await toggled;
@@ -321,15 +322,15 @@ test("a filter that is opened beside some dates changes only the figures of thes
   };
   const [now, before, lastYear] = read();
   const [, second] = dialog.groups;
-  if (second) dialog.openFilters(second);
+  if (second) dialog.openDateFilters(second);
   const filters = dashboard.interaction.findOpenCard(FilterPanel);
   const departments = filters?.editors.find(({ title }) => title === "Department");
   if (!filters || !departments) throw new Error("There are no departments.");
   filters.openFilter(departments);
   await waitForAnswers();
   for (const member of departments.picker.list.members.slice(0, 1))
-    departments.picker.handleTap(member);
-  await filters.panel.apply();
+    departments.picker.openOrToggleMember(member);
+  await filters.panel.applyAndClose();
   expect(read()).toEqual([now, expect.not.stringMatching(`^${before}$`), lastYear]);
 });
 
@@ -337,15 +338,15 @@ test("an exception widget lists passed and failed members, and its measures only
   const path = "/Published/Samples/Charts";
   const { dialog, find, names, open, updates, widget } = await openMeasures({ path, id: 15 });
   expect(names(dialog)).toEqual(["Passed", "Failed"]);
-  await dialog.toggleHidden(find(dialog, "Failed"));
-  await dialog.panel.apply();
+  await dialog.toggleMeasureHidden(find(dialog, "Failed"));
+  await dialog.panel.applyAndClose();
   expect(toList(widget.chart?.series).map(({ name }) => name)).toEqual(["Passed"]);
 
   const again = open();
   again.lists.openAdvancedMode();
   again.lists.showTab("selected");
   expect(names(again)).toEqual(["Plan reached"]);
-  await again.toggleHidden(find(again, "Plan reached"));
+  await again.toggleMeasureHidden(find(again, "Plan reached"));
   expect(JSON.parse(updates().at(-1)?.measures ?? "")).toMatchObject([{ type: "measure" }]);
 });
 
@@ -353,8 +354,8 @@ test("a hidden measure stays hidden when the menu of a grid adds another one", a
   const path = "/Published/Samples/Grids";
   const { dashboard, dialog, find, names, open, widget } = await openMeasures({ path });
   expect(names(dialog)).toEqual(["Sales", "Margin", "Margin %", "Returns %"]);
-  await dialog.toggleHidden(find(dialog, "Margin"));
-  await dialog.panel.apply();
+  await dialog.toggleMeasureHidden(find(dialog, "Margin"));
+  await dialog.panel.applyAndClose();
   const addedOrRemovedMeasures = [{ dataIndex: "this_5" }];
   const gridSetup = JSON.stringify({ addedOrRemovedMeasures, measureExpansion: null });
   await dashboard.update(widget, { fields: { subAction: "applyGridSetup", gridSetup } });

@@ -16,7 +16,7 @@ import {
   readMeasureEntries,
 } from "./measureEntries.ts";
 import { groupSelectedMeasures, isExceptionWidget, type MeasureGroup } from "./selectedMeasures.ts";
-import { buildViewerMeasures } from "./viewerMeasures.ts";
+import { buildMeasureVisibilities } from "./viewerMeasures.ts";
 
 /** If the server has this feature, it can add and remove measures. Otherwise, it can only hide them. */
 const SET_MEASURES_FEATURE = "mobileSupportsSettingMeasures";
@@ -45,13 +45,13 @@ export class MeasuresDialog implements WidgetDialog {
     this.#initialEntries = readMeasureEntries(widget.context?.parameters) ?? [];
     this.entries = this.#initialEntries;
     this.lists = new DialogLists<AvailableMeasure>({
-      contentName: "Measures",
+      nodeKind: "Measures",
       title: app.texts.MEASURES,
       texts: app.texts,
       canAdd: isAdvancedModeAllowed(dashboard, SET_MEASURES_FEATURE),
       loadAvailableNodes: () => this.#loadAvailableMeasures(),
       isSelected: ({ entry }) => this.entries.some((other) => isSameMeasure(other, entry, false)),
-      toggleNode: (node) => void this.toggleAvailableItem(node),
+      toggleNode: (node) => void this.addOrRemoveMeasure(node),
     });
     observeFields(this, { panel: false });
     this.panel = panel ?? new Panel(this);
@@ -63,8 +63,8 @@ export class MeasuresDialog implements WidgetDialog {
 
   get isChanged(): boolean {
     return (
-      JSON.stringify(this.#requestParams) !==
-      JSON.stringify(this.#toRequestParams(this.#initialEntries))
+      JSON.stringify(this.#measureParams) !==
+      JSON.stringify(this.#toMeasureParams(this.#initialEntries))
     );
   }
 
@@ -77,17 +77,17 @@ export class MeasuresDialog implements WidgetDialog {
    * Whether the user can hide a measure. Without `mobileSupportsSettingMeasures`, servers need the id of the
    * measure for this, and some entries have none.
    */
-  canHide({ measureId }: MeasureEntry): boolean {
-    const isKnown = this.#canSetMeasures || (measureId ?? null) !== null;
+  canHideMeasure({ measureId }: MeasureEntry): boolean {
+    const isKnown = this.#canServerSetMeasures || (measureId ?? null) !== null;
     return isKnown && !this.hasSingleMeasure;
   }
 
-  get canEditFilters(): boolean {
+  get canEditDateFilters(): boolean {
     return canEditWidgetFilters(this.#dashboard);
   }
 
   /** Adds a measure. If the widget already has it, removes it from all groups. */
-  async toggleAvailableItem({ entry }: AvailableMeasure): Promise<void> {
+  async addOrRemoveMeasure({ entry }: AvailableMeasure): Promise<void> {
     const isFound = (other: MeasureEntry) =>
       (other.parentId ?? null) === null && isSameMeasure(other, entry, false);
     const others = this.entries.filter((other) => !isFound(other));
@@ -96,13 +96,13 @@ export class MeasuresDialog implements WidgetDialog {
     await this.#changeEntries(isSelected ? others : [...otherEntries, entry]);
   }
 
-  async toggleHidden(row: MeasureEntry): Promise<void> {
-    if (!this.canHide(row)) return;
+  async toggleMeasureHidden(row: MeasureEntry): Promise<void> {
+    if (!this.canHideMeasure(row)) return;
     const isHidden = row.isHidden !== true;
     const entries = this.entries.map((entry) =>
       // Without `mobileSupportsSettingMeasures`, servers can't hide a measure in only one group. Then, hide
       // it in all groups.
-      isSameMeasure(entry, row, this.#canSetMeasures) ? { ...entry, isHidden } : entry,
+      isSameMeasure(entry, row, this.#canServerSetMeasures) ? { ...entry, isHidden } : entry,
     );
     if (!this.#supportsAdvancedMode) this.entries = entries;
     else await this.#changeEntries(entries, isHidden ? undefined : { ...row, isHidden });
@@ -113,11 +113,11 @@ export class MeasuresDialog implements WidgetDialog {
   }
 
   /** Opens the filters for the dates of a group. Changes in this dialog that were not applied are lost. */
-  openFilters({ dateSetupId, name }: MeasureGroup): void {
+  openDateFilters({ dateSetupId, name }: MeasureGroup): void {
     if (dateSetupId === undefined) return;
     const { widget } = this;
     const context = { widget, dateSetupId, ...(name && { title: name }) };
-    this.#dashboard.interaction.openFilters(context);
+    this.#dashboard.interaction.openFilterPanel(context);
   }
 
   get backAction(): (() => void) | undefined {
@@ -133,19 +133,23 @@ export class MeasuresDialog implements WidgetDialog {
 
   async apply(): Promise<boolean> {
     const { messages, parameters, texts, update } = this.#dashboard;
-    const rows = this.groups.flatMap((group) => group.rows.filter(this.canHide));
+    const rows = this.groups.flatMap((group) => group.rows.filter(this.canHideMeasure));
     // The measures that the request will contain. If all of them are hidden, the user gets a message.
-    const listed = this.#canSetMeasures
+    const listed = this.#canServerSetMeasures
       ? this.entries.filter(({ type }) => type !== "group")
       : rows;
     if (listed.length > 0 && listed.every(({ isHidden }) => isHidden)) {
       void messages.alert("", texts.IDS_ERR_DATAFIELD_NOT_SELECTED);
       return false;
     }
-    if (this.#canSetMeasures)
-      return update(this.widget, { downLevel: { measures: this.#requestParams } });
+    if (this.#canServerSetMeasures)
+      return update(this.widget, { downLevel: { measures: this.#measureParams } });
     const before = parameters.getWidgetParameter(this.widget.id, "viewerMeasures");
-    const viewerMeasures = buildViewerMeasures(rows, before, this.widget.viewerSelectedMeasures);
+    const viewerMeasures = buildMeasureVisibilities(
+      rows,
+      before,
+      this.widget.viewerSelectedMeasures,
+    );
     return !viewerMeasures || update(this.widget, { parameters: { viewerMeasures } });
   }
 
@@ -153,7 +157,7 @@ export class MeasuresDialog implements WidgetDialog {
     return this.lists.viewMode === "advanced";
   }
 
-  get #canSetMeasures(): boolean {
+  get #canServerSetMeasures(): boolean {
     return this.#dashboard.features.hasFeature(SET_MEASURES_FEATURE);
   }
 
@@ -161,15 +165,15 @@ export class MeasuresDialog implements WidgetDialog {
     return supportsAdvancedMode(this.#dashboard, SET_MEASURES_FEATURE);
   }
 
-  get #requestParams() {
-    return this.#toRequestParams(this.entries);
+  get #measureParams() {
+    return this.#toMeasureParams(this.entries);
   }
 
   /**
    * Returns the entries in the format for requests. An exception widget also has entries for the numbers of
    * passed and failed members. Advanced mode leaves them out, because it is only about measures.
    */
-  #toRequestParams(entries: readonly MeasureEntry[]) {
+  #toMeasureParams(entries: readonly MeasureEntry[]) {
     const isLeftOut = isExceptionWidget(this.widget) && this.#isInAdvancedMode;
     return entries
       .filter(({ exceptionType }) => !isLeftOut || !exceptionType)
@@ -177,20 +181,23 @@ export class MeasuresDialog implements WidgetDialog {
   }
 
   #changeEntries(entries: readonly MeasureEntry[], shownEntry?: MeasureEntry): Promise<void> {
-    return this.panel.delayDismissUntil(this.#requestChange(entries, shownEntry));
+    return this.panel.delayDismissUntil(this.#requestMeasureChange(entries, shownEntry));
   }
 
   /**
    * Shows the changed list at once. If the server refuses it, restores the previous one. The server may also
    * change the order, or hide other measures.
    */
-  async #requestChange(entries: readonly MeasureEntry[], shownEntry?: MeasureEntry): Promise<void> {
+  async #requestMeasureChange(
+    entries: readonly MeasureEntry[],
+    shownEntry?: MeasureEntry,
+  ): Promise<void> {
     const before = this.entries;
     this.entries = entries;
     const answer = await this.#dashboard.requestData({
       widgetId: this.widget.id,
       subAction: "setMeasures",
-      measures: JSON.stringify(this.#toRequestParams(entries)),
+      measures: JSON.stringify(this.#toMeasureParams(entries)),
       newVisibleMeasure: shownEntry ? JSON.stringify(generateMeasureParams(shownEntry)) : null,
     });
     this.entries = answer.ok ? (readMeasureEntries(answer.data?.parameters) ?? entries) : before;

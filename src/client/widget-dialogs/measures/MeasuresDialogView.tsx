@@ -58,19 +58,19 @@ const Group = observer(function Group({ dialog, group }: GroupProps) {
  * measures share.
  */
 const GroupHeader = observer(function GroupHeader({ dialog, group }: GroupProps) {
-  const { canEditFilters, openFilters, widget } = dialog;
+  const { canEditDateFilters, openDateFilters, widget } = dialog;
   const { dateSetupId, name } = group;
   const texts = useTexts();
   const pills = describeDateFilters(widget.filters, dateSetupId, texts);
   return (
     <div className="measure-group">
       <h3 className="measure-group-name">{name ?? texts.UNGROUPED}</h3>
-      {canEditFilters && dateSetupId !== undefined && (
+      {canEditDateFilters && dateSetupId !== undefined && (
         <IconButton
           className="date-filter-icon"
           src="filterg.svg"
           label={`${texts.EDIT_FILTERS}: ${name}`}
-          onPress={() => openFilters(group)}
+          onPress={() => openDateFilters(group)}
         />
       )}
       {pills.length > 0 && <Pills names={pills} />}
@@ -85,7 +85,7 @@ const BasicRow = observer(function BasicRow({ dialog, row }: RowProps) {
   const texts = useTexts();
   const text = displayTextOf(row, texts);
   const isHidden = row.isHidden === true;
-  if (!dialog.canHide(row)) {
+  if (!dialog.canHideMeasure(row)) {
     return <SelectedRow text={text} isFaint={isHidden} start={isHidden && <HiddenIcon />} />;
   }
   return (
@@ -93,7 +93,7 @@ const BasicRow = observer(function BasicRow({ dialog, row }: RowProps) {
       text={text}
       checked={!isHidden}
       isFaint={isHidden}
-      onChoose={() => void dialog.toggleHidden(row)}
+      onChoose={() => void dialog.toggleMeasureHidden(row)}
     />
   );
 });
@@ -102,7 +102,7 @@ const AdvancedRow = observer(function AdvancedRow({ dialog, row }: RowProps) {
   const texts = useTexts();
   const text = displayTextOf(row, texts);
   const isHidden = row.isHidden === true;
-  const canHide = dialog.canHide(row);
+  const canHide = dialog.canHideMeasure(row);
   return (
     <SelectedRow
       text={text}
@@ -121,7 +121,10 @@ const AdvancedRow = observer(function AdvancedRow({ dialog, row }: RowProps) {
           onPress={() => void dialog.removeMeasure(row)}
         />
       }
-      {...(canHide && { onPress: () => void dialog.toggleHidden(row), isPressed: !isHidden })}
+      {...(canHide && {
+        onPress: () => void dialog.toggleMeasureHidden(row),
+        isPressed: !isHidden,
+      })}
     />
   );
 });

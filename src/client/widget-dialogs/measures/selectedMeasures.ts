@@ -59,8 +59,9 @@ function removeDuplicates(entries: readonly MeasureEntry[]): readonly MeasureEnt
 }
 
 function compareExceptionTypes(one: MeasureEntry, other: MeasureEntry): number {
-  const place = ({ exceptionType }: MeasureEntry) => EXCEPTION_ORDER.indexOf(String(exceptionType));
-  return place(one) - place(other);
+  const positionOf = ({ exceptionType }: MeasureEntry) =>
+    EXCEPTION_ORDER.indexOf(String(exceptionType));
+  return positionOf(one) - positionOf(other);
 }
 
 /** Returns the rows in their groups, sorted by the ids of the groups. */

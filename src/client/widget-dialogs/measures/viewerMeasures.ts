@@ -5,13 +5,13 @@ import type { MeasureEntry } from "./measureEntries.ts";
  * A measure in the format for servers without `mobileSupportsSettingMeasures`. These can only show or hide
  * measures.
  */
-export interface ViewerMeasure {
+export interface MeasureVisibility {
   readonly id: number;
   readonly isVisible: boolean;
 }
 
 const readMeasures = readList(
-  readObject<ViewerMeasure>(
+  readObject<MeasureVisibility>(
     { id: readNumber, isVisible: (given) => given === true },
     "id",
     "isVisible",
@@ -22,18 +22,18 @@ const readMeasures = readList(
  * Returns the measures for a request, or undefined if the widget already shows exactly these. Servers expect
  * the measure that the user has shown last at the end of the list.
  */
-export function buildViewerMeasures(
+export function buildMeasureVisibilities(
   rows: readonly MeasureEntry[],
-  previousMeasures: readonly ViewerMeasure[] = [],
+  previousMeasures: readonly MeasureVisibility[] = [],
   appliedMeasures: unknown,
-): readonly ViewerMeasure[] | undefined {
+): readonly MeasureVisibility[] | undefined {
   const list = rows.map((row) => ({ id: Number(row.measureId), isVisible: row.isHidden !== true }));
   const visible = list.filter(({ isVisible }) => isVisible);
   const shown = (readMeasures(appliedMeasures) ?? []).filter(({ isVisible }) => isVisible);
   const isSame =
     visible.length === shown.length &&
     shown.every(({ id }) => visible.some((each) => each.id === id));
-  const wasHidden = ({ id }: ViewerMeasure) =>
+  const wasHidden = ({ id }: MeasureVisibility) =>
     previousMeasures.find((each) => each.id === id)?.isVisible === false;
   const last = visible.find(wasHidden) ?? visible[0];
   if (isSame || !last) return undefined;

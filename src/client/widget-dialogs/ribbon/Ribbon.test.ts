@@ -50,7 +50,7 @@ async function openRibbon({ path = EXPLORED, position = 0, dataSet = 0 } = {}) {
 function pick(picker: ListPicker, text: string): void {
   const option = picker.options.find((each) => each.text === text);
   if (!option) throw new Error(`There is no ${text}.`);
-  picker.choose(option);
+  picker.selectOption(option);
 }
 
 async function chooseType(dialog: WidgetTypePicker, name: string): Promise<void> {
@@ -61,7 +61,7 @@ async function chooseType(dialog: WidgetTypePicker, name: string): Promise<void>
 
 test("only dashboards in explore mode have a ribbon, whose buttons depend on the visible widget", async () => {
   const { ids, ribbon, turnTo } = await openRibbon();
-  expect(ribbon.isShown).toBe(true);
+  expect(ribbon.isVisible).toBe(true);
   const all = ["widgetTypeRibbonButton", "groupBy", "dateRibbonButton", "measures"];
   expect(ids()).toEqual([...all, "settingsRibbonButton"]);
   turnTo(SCATTERGRAM);
@@ -72,7 +72,7 @@ test("only dashboards in explore mode have a ribbon, whose buttons depend on the
   expect(ids()).toEqual(["widgetTypeRibbonButton"]);
 
   const other = await openRibbon({ path: "/Published/Sales+Overview" });
-  expect(other.ribbon.isShown).toBe(false);
+  expect(other.ribbon.isVisible).toBe(false);
 });
 
 test("a widget that has failed to load can be changed, except for its unknown measures", async () => {
@@ -88,9 +88,9 @@ test("a widget that has failed to load can be changed, except for its unknown me
 test("each button opens its dialog for the visible widget, and closes the previous dialog", async () => {
   const { dashboard, enabled, ids, openSettings, ribbon, turnTo } = await openRibbon();
   const first = openSettings();
-  expect(ribbon.openButtonId).toBe("settingsRibbonButton");
-  first.panel.cancel();
-  expect(ribbon.openButtonId).toBeUndefined();
+  expect(ribbon.activeButtonId).toBe("settingsRibbonButton");
+  first.panel.cancelPage();
+  expect(ribbon.activeButtonId).toBeUndefined();
   turnTo(TREND);
   expect(enabled()).toEqual([]);
   await waitForAnswers();
@@ -121,9 +121,9 @@ test("the date setups of a widget are listed without a request, and an open one 
   await dialog.panel.dismiss();
   const again = await openDates();
   expect(again.dateSetupIndex).toBe(0);
-  again.currentSetup?.menu.rename("Mine");
+  again.currentSetup?.editor.rename("Mine");
   await waitForAnswers();
-  await again.panel.apply();
+  await again.panel.applyAndClose();
   expect(again.panel.isOpen).toBe(false);
   expect((await openDates()).dateSetupIndex).toBeUndefined();
 });
@@ -154,7 +154,7 @@ test.each([
     ]);
     pick(dialog.gridTypePicker, "Swapped");
     pick(dialog.chartTypePicker, "Bars");
-    await dialog.panel.apply();
+    await dialog.panel.applyAndClose();
     expect(dialog.panel.isOpen).toBe(false);
     const [sent, ...more] = updates();
     expect(more).toEqual([]);
@@ -192,7 +192,7 @@ test("a new grid type is shown even if the answer to the change was lost", async
   const dialog = openSettings();
   pick(dialog.gridTypePicker, "Swapped");
   server.fail("dashboard/update", { status: 0, isDone: true });
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   await expect.poll(() => dialog.widget.properties?.rowsGroupedBy).toBe("measure");
 });
 
@@ -204,7 +204,7 @@ test("selected prices convert the widget's figures, also in later answers", asyn
   const before = total();
   const [, oldest] = dialog.pricePicker.options;
   pick(dialog.pricePicker, oldest?.text ?? "");
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect(updates()[0]).not.toHaveProperty("subAction");
   const converted = total();
   expect(converted).not.toBe(before);
@@ -219,7 +219,7 @@ test("refused settings stay selected in the dialog, but later requests don't con
   pick(dialog.pricePicker, dialog.pricePicker.options[1]?.text ?? "");
   pick(dialog.chartTypePicker, "Bars");
   server.fail("dashboard/update", { status: 500, body: { errorMessage: "Not now." } });
-  await dialog.panel.apply();
+  await dialog.panel.applyAndClose();
   expect(app.messages.box?.message).toBe("Not now.");
   expect([dialog.panel.isOpen, dialog.isChanged]).toEqual([true, true]);
   await dashboard.update(dialog.widget);

@@ -22,7 +22,7 @@ export class Ribbon {
     observeFields(this);
   }
 
-  get isShown(): boolean {
+  get isVisible(): boolean {
     const { description, isExplored, isReadOnly } = this.#dashboard;
     return isExplored && description.isExploreView === true && !isReadOnly;
   }
@@ -44,13 +44,13 @@ export class Ribbon {
    */
   canOpen({ isReady = () => true }: RibbonButton): boolean {
     const { widget } = this;
-    const { disabled, loadStateOf } = this.#dashboard;
-    if (!widget || disabled.drilling) return false;
+    const { disabledActions, loadStateOf } = this.#dashboard;
+    if (!widget || disabledActions.drilling) return false;
     const hasFailed = typeof loadStateOf(widget) === "object";
     return (widget.isLoaded || hasFailed) && isReady(widget);
   }
 
-  get openButtonId(): string | undefined {
+  get activeButtonId(): string | undefined {
     const card = this.#dashboard.interaction.findOpenCard(DialogCard);
     const isOpen = ({ id }: RibbonButton) => this.#dialogs.get(id) === card?.dialog;
     return card && RIBBON_BUTTONS.find(isOpen)?.id;
@@ -61,6 +61,6 @@ export class Ribbon {
     const previousDialog = this.#dialogs.get(id);
     const dialog = new DialogClass(this.#app, this.#dashboard, this.widget, { previousDialog });
     this.#dialogs.set(id, dialog);
-    this.#dashboard.interaction.openDialog(dialog, anchor, cardClassName);
+    this.#dashboard.interaction.openDialogCard(dialog, anchor, cardClassName);
   }
 }

@@ -6,7 +6,7 @@ import type { Ribbon } from "./Ribbon.ts";
 import "./ribbon.css";
 
 export const RibbonView = observer(function RibbonView({ ribbon }: { ribbon: Ribbon }) {
-  const { buttons, canOpen, openButtonId, openDialog } = ribbon;
+  const { buttons, canOpen, activeButtonId, openDialog } = ribbon;
   const texts = useTexts();
   return (
     <div role="toolbar" aria-label={texts.EXPLORE} className="ribbon-panel" data-item-id="ribbon">
@@ -18,7 +18,7 @@ export const RibbonView = observer(function RibbonView({ ribbon }: { ribbon: Rib
           src={button.icon}
           label={texts[button.text]}
           className={classNames("ribbon-button", button.className)}
-          aria-expanded={openButtonId === button.id}
+          aria-expanded={activeButtonId === button.id}
           disabled={!canOpen(button)}
           onPress={({ currentTarget }) => openDialog(button, currentTarget)}
         />

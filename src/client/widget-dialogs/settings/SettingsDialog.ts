@@ -61,7 +61,7 @@ export class SettingsDialog implements WidgetDialog {
   async apply(): Promise<boolean> {
     const { properties: before } = this.widget;
     const appliedEquiv = this.pricePicker.selection?.value;
-    const axes = this.#newAxes;
+    const axes = this.#newGridAxes;
     const isNewChart = this.#isPickerChanged(this.chartTypePicker);
     const showChartType = this.chartTypePicker.selection?.value;
     const actions = [
@@ -87,18 +87,18 @@ export class SettingsDialog implements WidgetDialog {
     return picker.selection !== this.#initialSelections[this.#allPickers.indexOf(picker)];
   }
 
-  get #newAxes() {
+  get #newGridAxes() {
     if (!this.#isPickerChanged(this.gridTypePicker)) return undefined;
     const chosen = this.#gridTypes[Number(this.gridTypePicker.selection?.value)];
     return chosen && { columnsGroupedBy: chosen.colAxis, rowsGroupedBy: chosen.rowAxis };
   }
 
-  get #typeConfig() {
+  get #widgetTypeConfig() {
     return getWidgetTypeConfig(this.#app.session.response?.widgetTypeConfigs, this.widget.kind);
   }
 
   #listGridTypes(): readonly GridType[] {
-    const config = this.#typeConfig;
+    const config = this.#widgetTypeConfig;
     if (!hasGridTypeSetting(config)) return [];
     return listGridTypes(
       config?.availableGroupViews ?? [],
@@ -125,7 +125,7 @@ export class SettingsDialog implements WidgetDialog {
   }
 
   #createPricePicker(): ListPicker {
-    const isOffered = Boolean(this.#typeConfig?.toolkitSubsectionConfigs?.equiv);
+    const isOffered = Boolean(this.#widgetTypeConfig?.toolkitSubsectionConfigs?.equiv);
     const options = isOffered ? this.#listPrices() : [];
     const label = this.widget.context?.equivLabel;
     const [none] = options;

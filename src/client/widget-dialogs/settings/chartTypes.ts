@@ -28,6 +28,6 @@ export function addChartTypeStep(
   const { showChartType } = properties;
   // Add this step only after the answer has arrived. If the server has restarted, its answer resets the
   // widget's parameters.
-  parameters.addStep(id, { widgetProperties: JSON.stringify({ showChartType }) });
+  parameters.addDrillStep(id, { widgetProperties: JSON.stringify({ showChartType }) });
   saveToHistory();
 }

@@ -4,7 +4,11 @@ import type { App } from "../../app/App.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetDialog } from "../DialogCard.ts";
-import { type AnalysisType, cannotReturnToType, listAnalysisTypes } from "./analysisTypes.ts";
+import {
+  cannotReturnToType,
+  listWidgetTypeOptions,
+  type WidgetTypeOption,
+} from "./widgetTypeOptions.ts";
 
 /** The dialog that changes the type of a widget. When the user taps a type, it is applied at once. */
 export class WidgetTypePicker implements WidgetDialog {
@@ -13,14 +17,14 @@ export class WidgetTypePicker implements WidgetDialog {
   readonly onDismiss = "drop";
   readonly panel = new Panel(this);
   readonly widget: Widget;
-  readonly types: readonly AnalysisType[];
-  selectedType: AnalysisType | undefined = undefined;
+  readonly types: readonly WidgetTypeOption[];
+  selectedType: WidgetTypeOption | undefined = undefined;
 
   constructor({ session, texts }: App, dashboard: Dashboard, widget: Widget) {
     this.#dashboard = dashboard;
     this.widget = widget;
     const configs = session.response?.addWidgetConfigs ?? [];
-    this.types = listAnalysisTypes(configs, widget.kind, texts);
+    this.types = listWidgetTypeOptions(configs, widget.kind, texts);
     observeFields(this);
   }
 
@@ -28,10 +32,11 @@ export class WidgetTypePicker implements WidgetDialog {
     return this.selectedType !== undefined;
   }
 
-  async selectType(type: AnalysisType): Promise<void> {
-    if (type.kind === this.widget.kind || !(await this.#confirmChange())) return this.panel.close();
+  async selectType(type: WidgetTypeOption): Promise<void> {
+    if (type.kind === this.widget.kind || !(await this.#confirmOneWayChange()))
+      return this.panel.close();
     this.selectedType = type;
-    await this.panel.apply();
+    await this.panel.applyAndClose();
   }
 
   /** If the server refuses the new type, the widget keeps its old one, and the dialog stays open. */
@@ -45,7 +50,7 @@ export class WidgetTypePicker implements WidgetDialog {
     return isDone;
   }
 
-  async #confirmChange(): Promise<boolean> {
+  async #confirmOneWayChange(): Promise<boolean> {
     const { messages, texts } = this.#dashboard;
     if (!cannotReturnToType(this.widget.kind)) return true;
     return messages.confirm("", texts.CANT_RETURN_TO_ANALYSIS_TYPE_MESSAGE);

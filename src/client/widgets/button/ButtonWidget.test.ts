@@ -110,11 +110,11 @@ test.each([
     expect([antwerp.button.isPressed, days.button.isPressed]).toEqual([true, true]);
 
     const choose = async (title: string, hostCode: string, name: string) => {
-      current.interaction.openFilters();
+      current.interaction.openFilterPanel();
       const panel = current.interaction.findOpenCard(FilterPanel);
       const choice = panel?.editors.find((each) => each.title === title);
-      choice?.picker.handleTap({ hostCode, name });
-      return panel?.panel.apply();
+      choice?.picker.openOrToggleMember({ hostCode, name });
+      return panel?.panel.applyAndClose();
     };
     server.fail("dashboard/update", { status: 500 });
     await choose("Store", "S-09", "Ghent");

@@ -3,7 +3,7 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import { buildViewerAddress } from "../../connection/addresses.ts";
 import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
-import { toggleStepOf } from "./buttonSteps.ts";
+import { createTapStep } from "./buttonSteps.ts";
 
 /** A widget that consists of one large button. The designer chooses its action and its look. */
 export class ButtonWidget {
@@ -18,7 +18,7 @@ export class ButtonWidget {
 
   /** Whether the button's filters or dates are applied. Undefined for a button that opens something. */
   get isPressed(): boolean | undefined {
-    return toggleStepOf(this.#widget) && this.#widget.properties?.filtersAreApplied === true;
+    return createTapStep(this.#widget) && this.#widget.properties?.filtersAreApplied === true;
   }
 
   /** Offline, only buttons for web addresses can be used. */
@@ -31,7 +31,7 @@ export class ButtonWidget {
   async performButtonAction(): Promise<void> {
     const { baseUrl, features, openDashboard, openExternalPage, update } = this.#host;
     const { navigationUrl, properties = {} } = this.#widget;
-    const tapStep = toggleStepOf(this.#widget);
+    const tapStep = createTapStep(this.#widget);
     if (tapStep) {
       // The button changes all widgets, so the request must not name a single one.
       await update(this.#widget, { downLevel: tapStep, fields: { widgetId: undefined } });
@@ -43,11 +43,12 @@ export class ButtonWidget {
       if (address) openExternalPage(address);
     } else if (properties.dashboardPath) {
       openDashboard(buildViewerAddress(baseUrl, navigationUrl, features));
-    } else openExternalPage(buildViewerAddress(baseUrl, this.#addDataSet(navigationUrl), features));
+    } else
+      openExternalPage(buildViewerAddress(baseUrl, this.#addDataSetName(navigationUrl), features));
   }
 
   /** Adds the name of the current data set, because the server's web page doesn't know it. */
-  #addDataSet(link: string): string {
+  #addDataSetName(link: string): string {
     const query = new URLSearchParams(link);
     if (!query.get("ds")) query.set("ds", this.#host.user.dataSetName);
     return String(query);

@@ -14,7 +14,7 @@ import type { DownLevel, WidgetParameters } from "../WidgetParameters.ts";
  * Returns the drill step for a tap: it applies the button's filters or dates, or removes them if they are
  * applied. Undefined for a button that opens something.
  */
-export function toggleStepOf({ properties = {} }: Widget): DownLevel | undefined {
+export function createTapStep({ properties = {} }: Widget): DownLevel | undefined {
   const isPressedAfterTap = properties.filtersAreApplied !== true;
   if (properties.actionType === "dateRange") return { applyButtonDate: isPressedAfterTap };
   if (properties.actionType === "filter") return { applyButtonFilters: isPressedAfterTap };
@@ -43,7 +43,7 @@ export function syncButtonSteps(
   }
   if (!lastStep) {
     const isUntouched = !parameters.getWidgetParameter(id, "downLevels")?.length;
-    if (isUntouched) parameters.addStep(id, { applyButtonFilters: false });
+    if (isUntouched) parameters.addDrillStep(id, { applyButtonFilters: false });
     return;
   }
   const releasingStep = { ...lastStep, applyButtonFilters: false, appliedFiltersMap: undefined };
@@ -67,7 +67,10 @@ function toFilterKeyMap(filters: unknown): DownLevel | undefined {
  * Whether this button may have set the filter. Also true for a button that has not loaded, because it may be
  * pressed.
  */
-export function couldHaveSetFilter({ id, kind, properties = {} }: Widget, filter: Filter): boolean {
+export function couldButtonHaveSetFilter(
+  { id, kind, properties = {} }: Widget,
+  filter: Filter,
+): boolean {
   if (kind !== "button" || properties.filtersAreApplied === false) return false;
   if (filter.isDateFilter) return properties.actionType === "dateRange";
   const keys = toFilterKeyMap(properties.appliedFilters);
@@ -78,9 +81,9 @@ export function couldHaveSetFilter({ id, kind, properties = {} }: Widget, filter
  * Whether this drill step is a tap on a button that has set the filter. `filter.widgetId` only names the last
  * button that has set it, so use the keys in the step if there are any.
  */
-export function isButtonStepForFilter(filter: Filter, widgetId: number, step: DownLevel): boolean {
+export function isStepThatSetFilter(filter: Filter, buttonId: number, step: DownLevel): boolean {
   if (filter.isDateFilter) return step.applyButtonDate === true;
   const { applyButtonFilters, appliedFiltersMap: keys } = step;
   if (applyButtonFilters !== true) return false;
-  return isObject(keys) ? keys[filter.keyDimensionId] === true : filter.widgetId === widgetId;
+  return isObject(keys) ? keys[filter.keyDimensionId] === true : filter.widgetId === buttonId;
 }

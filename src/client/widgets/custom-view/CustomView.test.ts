@@ -8,7 +8,7 @@ import { CustomView } from "./CustomView.ts";
 test("an error message from a page can't contain a link", async () => {
   const host = createSampleHost(await loadTexts("english"));
   const message = 'Your session has expired. <a href="https://evil.example">Sign in</a>';
-  new CustomView(new Widget({ id: 1 }), host).handleMessage({ scriptError: { message } });
+  new CustomView(new Widget({ id: 1 }), host).reportPageError({ scriptError: { message } });
   expect(host.messages.box?.message).toContain("&lt;a href");
   expect(host.messages.box?.message).not.toContain("<");
 });

@@ -66,7 +66,7 @@ export class CustomView {
    * Call with each message from the page. Errors are logged, and the first one is also shown to the user.
    * Other messages are ignored.
    */
-  handleMessage(data: unknown): void {
+  reportPageError(data: unknown): void {
     const error = isObject(data) ? data.scriptError : undefined;
     const message = isObject(error) && readText(error.message);
     if (!isObject(error) || !message) return;

@@ -5,7 +5,7 @@ import { CustomView } from "./CustomView.ts";
 
 export const CustomViewPane = observer(function CustomViewPane(props: WidgetContentProps) {
   const { widget, host } = props;
-  const { handleMessage, markup, notice } = host.contentOf(widget, CustomView);
+  const { reportPageError, markup, notice } = host.contentOf(widget, CustomView);
   if (notice?.isFromServer)
     return <div className="widget-message plain-iframe-error-message">{notice.text}</div>;
   if (notice) {
@@ -24,7 +24,7 @@ export const CustomViewPane = observer(function CustomViewPane(props: WidgetCont
       itemId="customVisualizationRender"
       isPanModeOn={host.isPanModeOn}
       blocksScrolling={host.blocksInnerScrolling}
-      onMessage={handleMessage}
+      onMessage={reportPageError}
     />
   );
 });

@@ -9,7 +9,7 @@ import { DashboardLinks } from "./DashboardLinks.tsx";
 const host = {
   ...createSampleHost(await loadTexts("english")),
   canOpenLinks: true,
-  load: async () => undefined,
+  reloadFailedWidget: async () => undefined,
   loadStateOf: () => undefined,
   openLink: () => undefined,
   toggleLinks: () => undefined,

@@ -9,7 +9,7 @@ export type LoadState = "loading" | { readonly failure: string };
 export interface FrameHost extends WidgetHost {
   /** Undefined if the widget is neither loading nor has failed to load. */
   loadStateOf(widget: Widget): LoadState | undefined;
-  load(widget: Widget): Promise<void>;
+  reloadFailedWidget(widget: Widget): Promise<void>;
   /** Whether widgets show their links to other dashboards. */
   readonly canOpenLinks: boolean;
   openLink(link: DashboardLink): void;

@@ -8,9 +8,9 @@ import { viewOf } from "../viewOf.ts";
 import type { Widget } from "../Widget.ts";
 import type { WidgetViews } from "../widgetViews.ts";
 import { DashboardLinks } from "./DashboardLinks.tsx";
+import { dashboardLinksOf } from "./dashboardLinksOf.ts";
 import { ErrorBoundary } from "./ErrorBoundary.tsx";
 import type { FrameHost } from "./FrameHost.ts";
-import { linksOf } from "./links.ts";
 import { Overview } from "./Overview.tsx";
 import { WidgetContent } from "./WidgetContent.tsx";
 import "./widget-frame.css";
@@ -40,7 +40,7 @@ const Frame = observer(function Frame(props: Props) {
   const { widget, host, views, isVisible } = props;
   const [wasVisible, setWasVisible] = useState(isVisible);
   if (isVisible && !wasVisible) setWasVisible(true);
-  const links = host.canOpenLinks ? linksOf(widget) : [];
+  const links = host.canOpenLinks ? dashboardLinksOf(widget) : [];
   const Path = views.viewerPath;
   const isPinned = widget.properties?.widgetContent?.isPinned === true;
   return (
@@ -80,7 +80,9 @@ export const LoadNote = observer(function LoadNote(props: Pick<Props, "widget" |
           <p role="alert">
             <Markup text={state.failure} />
           </p>
-          <Button onPress={() => void host.load(widget)}>{host.texts.IDS_BTN_REFRESH_R}</Button>
+          <Button onPress={() => void host.reloadFailedWidget(widget)}>
+            {host.texts.IDS_BTN_REFRESH_R}
+          </Button>
         </>
       )}
     </>

@@ -32,8 +32,12 @@ async function sendFont(frame: HTMLIFrameElement): Promise<void> {
 /**
  * Tells the page whether drags on its charts scroll the dashboard, and whether the page itself can't scroll.
  */
-function sendScrollMode(frame: HTMLIFrameElement | null, isPanned: boolean, isHeld: boolean): void {
-  frame?.contentWindow?.postMessage({ isPanned, isHeld }, "*");
+function sendScrollMode(
+  frame: HTMLIFrameElement | null,
+  isPanModeOn: boolean,
+  blocksScrolling: boolean,
+): void {
+  frame?.contentWindow?.postMessage({ isPanned: isPanModeOn, isHeld: blocksScrolling }, "*");
 }
 
 type Props = {

@@ -1,5 +1,5 @@
 import { getElementScale, getPointerPosition } from "../../../shared/ui/elementScale.ts";
-import type { DraggedElement } from "../../../shared/ui/input/trackPointer.ts";
+import type { DraggedElement } from "../../../shared/ui/input/dragWithPointer.ts";
 import { canMove, type FolderPath, type ItemPath } from "./tree.ts";
 
 const SCROLL_EVERY_MS = 30;
@@ -40,7 +40,7 @@ export class DraggedNodes implements DraggedElement {
     return this.#end.signal;
   }
 
-  follow(event: MouseEvent): void {
+  followPointer(event: MouseEvent): void {
     const { list } = this.#options;
     list.after(this.#label);
     const { left = 0, top = 0 } = this.#label.offsetParent?.getBoundingClientRect() ?? {};
@@ -48,7 +48,7 @@ export class DraggedNodes implements DraggedElement {
     const [x, y] = getPointerPosition(event, list);
     this.#label.style.translate = `${(x - left) / scale}px ${(y - top) / scale}px`;
     this.#y = y;
-    this.#highlight(this.#findTarget(event.clientX, event.clientY));
+    this.#highlight(this.#findFolderAt(event.clientX, event.clientY));
   }
 
   release(): void {
@@ -67,7 +67,7 @@ export class DraggedNodes implements DraggedElement {
     this.#end.abort();
   }
 
-  #findTarget(x: number, y: number): HTMLElement | undefined {
+  #findFolderAt(x: number, y: number): HTMLElement | undefined {
     const { list, paths } = this.#options;
     const under = document.elementFromPoint(x, y)?.closest<HTMLElement>("[data-folder]");
     const folder = under?.dataset.folder?.split("/");
@@ -82,7 +82,7 @@ export class DraggedNodes implements DraggedElement {
   }
 
   /**
-   * Scrolls while the pointer is near an edge. `trackPointer` then calls `follow`, because the list fires a
+   * Scrolls while the pointer is near an edge. `dragWithPointer` then calls `followPointer`, because the list fires a
    * scroll event.
    */
   #scroll(): void {

@@ -10,14 +10,14 @@ import {
   type TreeNode,
 } from "./tree.ts";
 
-export type ViewId = "card" | "list";
+export type FolderLayout = "card" | "list";
 
 interface Options {
   /** The folder that is open at first. */
   readonly path?: FolderPath;
   /** The item that is selected at first. */
   readonly selected?: ItemPath | undefined;
-  readonly view?: ViewId;
+  readonly layout?: FolderLayout;
   /** Called with each folder that is opened, even while the user looks for a destination. */
   readonly onPathChanged?: (path: FolderPath) => void;
 }
@@ -38,19 +38,19 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   settingsPath: ItemPath | undefined = undefined;
   /** The list scrolls to this item. */
   scrollTarget: ItemPath | undefined = undefined;
-  view: ViewId;
+  layout: FolderLayout;
   readonly #getTree: () => Node;
   readonly #onPathChanged: ((path: FolderPath) => void) | undefined;
 
   constructor(
     getTree: () => Node,
-    { path = [], selected, view = "card", onPathChanged }: Options = {},
+    { path = [], selected, layout = "card", onPathChanged }: Options = {},
   ) {
     this.#getTree = getTree;
     this.#onPathChanged = onPathChanged;
     this.path = path;
     this.selected = selected;
-    this.view = view;
+    this.layout = layout;
     observeFields(this);
   }
 
@@ -78,7 +78,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
     return this.destination ? children.filter((node) => node.children) : children;
   }
 
-  get selection(): readonly ItemPath[] {
+  get selectedPaths(): readonly ItemPath[] {
     if (this.isMultiSelecting) return this.multiSelection;
     return this.selected ? [this.selected] : [];
   }
@@ -96,19 +96,19 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
   }
 
   isSelected(node: Node): boolean {
-    return this.selection.some((path) => isSamePath(path, getNodePath(node)));
+    return this.selectedPaths.some((path) => isSamePath(path, getNodePath(node)));
   }
 
   /** Opens a folder, and ends the search. */
   openFolder(path: FolderPath): void {
     if (this.destination) this.destination = path;
     else this.path = path;
-    this.#resetList();
+    this.#resetListState();
     this.searchText = "";
     this.#onPathChanged?.(path);
   }
 
-  select(node: Node): void {
+  selectOrDeselect(node: Node): void {
     const path = getNodePath(node);
     if (!this.isMultiSelecting) this.selected = path;
     else if (!this.isSelected(node)) this.multiSelection = [...this.multiSelection, path];
@@ -124,7 +124,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
     if (text === this.searchText) return;
     this.searchText = text;
     this.destination = undefined;
-    this.#resetList();
+    this.#resetListState();
   }
 
   /**
@@ -147,8 +147,8 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
       : [getNodePath(node)];
   }
 
-  setNamingFolder(isNaming: boolean): void {
-    this.isNamingFolder = isNaming;
+  showOrHideFolderField(isShown: boolean): void {
+    this.isNamingFolder = isShown;
   }
 
   startSelectingDestination(): void {
@@ -167,12 +167,12 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
     this.settingsPath = getNodePath(node);
   }
 
-  setView(view: ViewId): void {
-    this.view = view;
+  setLayout(layout: FolderLayout): void {
+    this.layout = layout;
   }
 
   /** Deselects items that are no longer visible, unless the user is moving them. */
-  #resetList(): void {
+  #resetListState(): void {
     this.isNamingFolder = false;
     this.settingsPath = undefined;
     this.scrollTarget = undefined;

@@ -80,7 +80,7 @@ test("an item that is dropped on a folder moves there, together with all other s
   drag("a.png", "Logos");
   expect(onMoveNodes).toHaveBeenLastCalledWith([["a.png"]], ["Logos"]);
   browser.toggleMultiSelecting();
-  for (const item of items.slice(1)) browser.select(item);
+  for (const item of items.slice(1)) browser.selectOrDeselect(item);
   drag("b.png", "Catalogue");
   expect(onMoveNodes).toHaveBeenLastCalledWith([["b.png"], ["c.png"]], ["Catalogue"]);
   drag("a.png", "Logos");

@@ -33,34 +33,34 @@ type Props<Node extends TreeNode<Node>> = NodeRenderers<Node> & {
 };
 
 /** Shows one folder of a tree at a time, with tools above it. */
-export const FolderBrowserView = observer(function NestedList<Node extends TreeNode<Node>>(
+export const FolderBrowserView = observer(function FolderBrowserView<Node extends TreeNode<Node>>(
   props: Props<Node>,
 ) {
   const texts = useEmbeddedTexts();
   const { browser, renderSettings, renderImage, getDescription, onOpen, namesFolderInList } = props;
   const { onDirectoryCreated, onMoveNodes } = props;
-  const { destination, selection, settingsNode } = browser;
-  const movable = selection.filter((path) => destination && canMove(path, destination));
+  const { destination, selectedPaths, settingsNode } = browser;
+  const movablePaths = selectedPaths.filter((path) => destination && canMove(path, destination));
   // A new folder can't be shown among search results.
-  const place = namesFolderInList && !browser.isSearching ? browser.view : "panel";
+  const folderFieldPosition = namesFolderInList && !browser.isSearching ? browser.layout : "panel";
   const newFolder = browser.isNamingFolder && onDirectoryCreated && (
     <NewFolderField
-      position={place}
+      position={folderFieldPosition}
       onSubmit={(name) => onDirectoryCreated(browser.path, name)}
-      onClose={() => browser.setNamingFolder(false)}
+      onClose={() => browser.showOrHideFolderField(false)}
     />
   );
   return (
     <div className="mutable-nested-list-container">
       <Tools {...props} />
-      {place === "panel" && newFolder}
+      {folderFieldPosition === "panel" && newFolder}
       <FolderContent
         browser={browser}
         renderImage={renderImage}
         getDescription={getDescription}
         onOpen={onOpen}
         className={classNames(destination && "move-select", browser.isSearching && "search-tree")}
-        newFolder={place !== "panel" && newFolder}
+        newFolder={folderFieldPosition !== "panel" && newFolder}
         onMoveNodes={destination ? undefined : onMoveNodes}
         hasSettingsButton={renderSettings !== undefined && !destination && !browser.isSearching}
       />
@@ -71,9 +71,9 @@ export const FolderBrowserView = observer(function NestedList<Node extends TreeN
             ui="green"
             className="commit-move-items-btn"
             text={texts.MOVE_HERE}
-            disabled={movable.length === 0}
+            disabled={movablePaths.length === 0}
             handler={() => {
-              onMoveNodes?.(movable, destination);
+              onMoveNodes?.(movablePaths, destination);
               browser.stopSelectingDestination();
             }}
           />
@@ -89,7 +89,7 @@ const Tools = observer(function Tools<Node extends TreeNode<Node>>(props: Props<
   const { isNamingFolder } = browser;
   const texts = useEmbeddedTexts();
   const isMoving = browser.destination !== undefined;
-  const hasSelection = browser.selection.length > 0;
+  const hasSelection = browser.selectedPaths.length > 0;
   return (
     <div className="nested-list-tools">
       {addButton}
@@ -100,7 +100,7 @@ const Tools = observer(function Tools<Node extends TreeNode<Node>>(props: Props<
           text={texts.CREATE_FOLDER}
           isPressed={isNamingFolder}
           disabled={isMoving}
-          handler={() => browser.setNamingFolder(!isNamingFolder)}
+          handler={() => browser.showOrHideFolderField(!isNamingFolder)}
         />
       )}
       {onMoveNodes && (
@@ -149,8 +149,8 @@ const Tools = observer(function Tools<Node extends TreeNode<Node>>(props: Props<
           { id: "card", icon: <Icon src="gridg.svg" />, label: texts.VIEW_AS_CARDS },
           { id: "list", icon: <Icon src="listg.svg" />, label: texts.VIEW_AS_LIST },
         ]}
-        initialId={browser.view}
-        onChange={browser.setView}
+        initialId={browser.layout}
+        onChange={browser.setLayout}
       />
     </div>
   );

@@ -35,7 +35,7 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
   props: Props<Node>,
 ) {
   const { browser, className, newFolder, ...views } = props;
-  const { shownNodes, shownPath, isMultiSelecting, isNamingFolder, view, scrollTarget } = browser;
+  const { shownNodes, shownPath, isMultiSelecting, isNamingFolder, layout, scrollTarget } = browser;
   const texts = useEmbeddedTexts();
   const content = useRef<HTMLDivElement>(null);
   const [count, setCount] = useState(NODES_PER_BATCH);
@@ -65,7 +65,7 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
     button?.scrollIntoView({ block: "nearest" });
   }, [scrollTarget]);
   // The item that had the focus last. Tab only leads to this one, and arrow keys lead to the others.
-  const [lastFocused, setLast] = useState("");
+  const [lastFocused, setLastFocused] = useState("");
   const shown = shownNodes
     .slice(0, Math.max(count, scrollIndex + 1))
     .map((node) => ({ node, key: getNodePath(node).join("/") }));
@@ -84,7 +84,7 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
       </div>
       <section
         ref={content}
-        className={`${view}-view`}
+        className={`${layout}-view`}
         aria-label={browser.breadcrumbs.at(-1) ?? browser.rootName}
         tabIndex={-1}
         onScroll={drawMore}
@@ -96,7 +96,7 @@ export const FolderContent = observer(function FolderContent<Node extends TreeNo
             key={key}
             id={key}
             isTabStop={key === tabStop}
-            onFocus={setLast}
+            onFocus={setLastFocused}
             browser={browser}
             node={node}
             {...views}
@@ -121,11 +121,11 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   // After a folder has been opened, the list itself has the focus. Enter must not confirm the dialog then.
   if (event.key === "Enter" && event.target === event.currentTarget) event.preventDefault();
   const top = buttons[0]?.getBoundingClientRect().top;
-  const inRow = buttons.findIndex((button) => button.getBoundingClientRect().top !== top);
-  const columns = inRow < 0 ? buttons.length : inRow;
+  const firstRowLength = buttons.findIndex((button) => button.getBoundingClientRect().top !== top);
+  const columns = firstRowLength < 0 ? buttons.length : firstRowLength;
   const step = STEPS[event.key] ?? (ROWS[event.key] ?? 0) * columns;
   if (step === 0) return;
   event.preventDefault();
-  const place = buttons.findIndex((button) => button.matches(":focus"));
-  buttons[place < 0 ? 0 : place + step]?.focus();
+  const focusedIndex = buttons.findIndex((button) => button.matches(":focus"));
+  buttons[focusedIndex < 0 ? 0 : focusedIndex + step]?.focus();
 }

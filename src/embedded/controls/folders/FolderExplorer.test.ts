@@ -22,9 +22,9 @@ async function explore(agrees = true) {
     onMoveItemsRequest: request,
     onOpenConfirm,
   });
-  await explorer.load();
-  const names = () => explorer.browser.shownNodes.map(({ name }) => name);
-  return { explorer, browser: explorer.browser, onOpenConfirm, request, names };
+  await explorer.loadFolder();
+  const names = () => explorer.folderBrowser.shownNodes.map(({ name }) => name);
+  return { explorer, browser: explorer.folderBrowser, onOpenConfirm, request, names };
 }
 
 test("if the user starts in a subfolder, each folder on the way up is loaded only once", async () => {
@@ -32,16 +32,16 @@ test("if the user starts in a subfolder, each folder on the way up is loaded onl
   const onRequestDirectoryChildren = vi.fn(async ({ length }: FolderPath) =>
     names[length]?.map((name) => ({ name, isDir: true })),
   );
-  const { browser, load } = new FolderExplorer({
+  const { folderBrowser, loadFolder } = new FolderExplorer({
     startPath: ["Logos", "2020"],
     onRequestDirectoryChildren,
   });
-  await load();
+  await loadFolder();
   for (const path of [["Logos"], [], ["Logos"], ["Logos", "2020"], []]) {
-    browser.openFolder(path);
-    await load();
+    folderBrowser.openFolder(path);
+    await loadFolder();
   }
-  expect(browser.shownNodes.map(({ name }) => name)).toEqual(["Catalogue", "Logos"]);
+  expect(folderBrowser.shownNodes.map(({ name }) => name)).toEqual(["Catalogue", "Logos"]);
   const asked = onRequestDirectoryChildren.mock.calls.map(([path]) => path.join("/"));
   expect(asked).toEqual(["Logos/2020", "Logos", ""]);
 });
@@ -57,13 +57,13 @@ test("folders that are known from the start are not loaded, but a missing start 
   const onRequestDirectoryChildren = vi.fn(async () => undefined);
   const start = (startPath: FolderPath) =>
     new FolderExplorer({ rootName: "Images", originalTree, startPath, onRequestDirectoryChildren });
-  const { browser, load } = start(["Logos"]);
-  await load();
-  browser.openFolder([]);
-  expect(browser.rootName).toBe("Images");
-  expect(browser.shownNodes).toHaveLength(2);
+  const { folderBrowser, loadFolder } = start(["Logos"]);
+  await loadFolder();
+  folderBrowser.openFolder([]);
+  expect(folderBrowser.rootName).toBe("Images");
+  expect(folderBrowser.shownNodes).toHaveLength(2);
   expect(onRequestDirectoryChildren).not.toHaveBeenCalled();
-  await start(["New"]).load();
+  await start(["New"]).loadFolder();
   // The folder can't be loaded, so the one above it opens. That one must be loaded again, because the new
   // folder was not in it.
   expect(onRequestDirectoryChildren.mock.calls).toEqual([[["New"]], [[]]]);
@@ -88,15 +88,15 @@ test("items disappear only after the user has agreed and the server has deleted 
 
 test("selected items stay selected while the user looks for a new folder, and appear there first", async () => {
   const { explorer, browser, names } = await explore();
-  await explorer.createDirectory([], "New");
+  await explorer.createFolder([], "New");
   expect(names()).toEqual(["New", "Logos", "a.png", "b.png"]);
   browser.toggleMultiSelecting();
-  for (const node of browser.shownNodes.slice(2)) browser.select(node);
+  for (const node of browser.shownNodes.slice(2)) browser.selectOrDeselect(node);
   browser.startSelectingDestination();
   expect(names()).toEqual(["New", "Logos"]);
   browser.openFolder(["Logos"]);
   await vi.waitFor(() => expect(explorer.tree.children?.[1]?.loaded).toBe(true));
-  await explorer.moveItems(browser.selection, browser.destination ?? []);
+  await explorer.moveItems(browser.selectedPaths, browser.destination ?? []);
   browser.stopSelectingDestination();
   expect(names()).toEqual(["New", "Logos"]);
   browser.openFolder(["Logos"]);
@@ -114,17 +114,17 @@ test("a folder that is created while its parent is loading stays in the list", a
     onRequestDirectoryChildren,
     onCreateDirectoryRequest: async () => true,
   });
-  const loading = explorer.load();
-  await explorer.createDirectory([], "New");
+  const loading = explorer.loadFolder();
+  await explorer.createFolder([], "New");
   answer([old]);
   await loading;
-  expect(explorer.browser.shownNodes.map(({ name }) => name)).toEqual(["New", "Old"]);
+  expect(explorer.folderBrowser.shownNodes.map(({ name }) => name)).toEqual(["New", "Old"]);
 });
 
 test("a change that fails has no effect, and loading can be repeated after a failure", async () => {
   const { explorer, request, names } = await explore();
   request.mockRejectedValue({ message: "No line" });
-  expect(await explorer.createDirectory([], "New")).toBe(false);
+  expect(await explorer.createFolder([], "New")).toBe(false);
   await explorer.moveItems([["a.png"]], ["Logos"]);
   await explorer.deleteItems([["a.png"]]);
   expect(names()).toEqual(["Logos", "a.png", "b.png"]);
@@ -132,14 +132,14 @@ test("a change that fails has no effect, and loading can be repeated after a fai
   const onRequestDirectoryChildren = vi.fn(async () => [{ name: "a.png" }]);
   onRequestDirectoryChildren.mockRejectedValueOnce({ message: "No line" });
   const other = new FolderExplorer({ onRequestDirectoryChildren });
-  await other.load();
-  await other.load();
-  expect(other.browser.shownNodes).toHaveLength(1);
+  await other.loadFolder();
+  await other.loadFolder();
+  expect(other.folderBrowser.shownNodes).toHaveLength(1);
 });
 
 test("when the open folder is moved, the folder that contained it opens", async () => {
   const { explorer, browser, names } = await explore();
-  await explorer.createDirectory([], "New");
+  await explorer.createFolder([], "New");
   browser.openFolder(["Logos"]);
   await explorer.moveItems([["Logos"]], ["New"]);
   expect(names()).toEqual(["New", "a.png", "b.png"]);
@@ -149,7 +149,7 @@ test("a search deselects all items, because it may hide them", async () => {
   const { browser } = await explore();
   browser.toggleMultiSelecting();
   const [, item] = browser.shownNodes;
-  if (item) browser.select(item);
+  if (item) browser.selectOrDeselect(item);
   expect(browser.multiSelection).toHaveLength(1);
   browser.search("b");
   expect(browser.multiSelection).toEqual([]);

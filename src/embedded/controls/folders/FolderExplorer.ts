@@ -2,7 +2,7 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import { format } from "../../../shared/text/texts.ts";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
-import { FolderBrowser, type ViewId } from "./FolderBrowser.ts";
+import { FolderBrowser, type FolderLayout } from "./FolderBrowser.ts";
 import {
   addNode,
   changeFolder,
@@ -38,7 +38,7 @@ interface FolderStore {
   readonly originalTree?: ExplorerNode;
   readonly startPath?: FolderPath;
   readonly selected?: ItemPath | undefined;
-  readonly view?: ViewId;
+  readonly layout?: FolderLayout;
   /** Returns undefined if the request fails. */
   readonly onRequestDirectoryChildren: (
     path: FolderPath,
@@ -57,25 +57,25 @@ interface FolderStore {
 /** A tree of folders. The content of each folder is loaded when the user opens it for the first time. */
 export class FolderExplorer {
   tree: ExplorerNode;
-  readonly browser: FolderBrowser<ExplorerNode>;
+  readonly folderBrowser: FolderBrowser<ExplorerNode>;
   readonly #store: FolderStore;
   readonly #loadingPaths = new Set<string>();
 
   constructor(store: FolderStore) {
-    const { rootName = "root", originalTree, startPath = [], selected, view = "card" } = store;
+    const { rootName = "root", originalTree, startPath = [], selected, layout = "card" } = store;
     this.#store = store;
     const tree = originalTree ?? { path: [], children: [], loaded: false };
     this.tree = addMissingFolders({ ...tree, name: rootName }, startPath);
-    this.browser = new FolderBrowser(() => this.tree, {
+    this.folderBrowser = new FolderBrowser(() => this.tree, {
       path: startPath,
       selected,
-      view,
-      onPathChanged: (path) => void this.load(path),
+      layout,
+      onPathChanged: (path) => void this.loadFolder(path),
     });
     observeFields(this);
   }
 
-  async load(path = this.browser.shownPath): Promise<void> {
+  async loadFolder(path = this.folderBrowser.shownPath): Promise<void> {
     const key = path.join("/");
     if (findNode(this.tree, path)?.loaded || this.#loadingPaths.has(key)) return;
     this.#loadingPaths.add(key);
@@ -83,15 +83,15 @@ export class FolderExplorer {
     const entries = await ignoreRejection(this.#store.onRequestDirectoryChildren(path));
     this.#loadingPaths.delete(key);
     // The folder has changed since the request was sent, so the answer may be outdated.
-    if (entries && this.#joinChildNames(path) !== known) await this.load(path);
+    if (entries && this.#joinChildNames(path) !== known) await this.loadFolder(path);
     else if (entries) this.setFolderContent(path, entries);
     // Loading has failed. Return to the folder above, from which the user can try again.
-    else if (path.length > 0 && this.browser.shownPath === path) {
-      this.browser.openFolder(path.slice(0, -1));
+    else if (path.length > 0 && this.folderBrowser.shownPath === path) {
+      this.folderBrowser.openFolder(path.slice(0, -1));
     }
   }
 
-  async createDirectory(path: FolderPath, name: string): Promise<boolean> {
+  async createFolder(path: FolderPath, name: string): Promise<boolean> {
     // A name with a slash would look like a folder inside another one.
     if (name.includes("/")) return false;
     const isDone = await ignoreRejection(this.#store.onCreateDirectoryRequest?.(path, name));
@@ -103,14 +103,14 @@ export class FolderExplorer {
     if (!(await this.#confirm("CONFIRM_DELETING_ITEMS", paths))) return;
     if (!(await ignoreRejection(this.#store.onDeleteItemsRequest?.(paths)))) return;
     this.tree = removeNodes(this.tree, paths);
-    this.browser.deselectRemoved(paths);
+    this.folderBrowser.deselectRemoved(paths);
   }
 
   async moveItems(paths: readonly ItemPath[], destination: FolderPath): Promise<void> {
     if (!(await this.#confirm("CONFIRM_MOVING_ITEMS", paths))) return;
     if (!(await ignoreRejection(this.#store.onMoveItemsRequest?.(destination, paths)))) return;
     this.tree = paths.reduce((tree, path) => moveNode(tree, path, destination), this.tree);
-    this.browser.deselectRemoved(paths);
+    this.folderBrowser.deselectRemoved(paths);
   }
 
   #joinChildNames(path: FolderPath): string | undefined {

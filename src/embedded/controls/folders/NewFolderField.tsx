@@ -5,11 +5,11 @@ import { Icon } from "../../../shared/ui/Icon.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { Button } from "../Button.tsx";
 import { TextBox } from "../fields/TextBox.tsx";
-import type { ViewId } from "./FolderBrowser.ts";
+import type { FolderLayout } from "./FolderBrowser.ts";
 
 type Props = {
   /** Where the field appears: in a panel of its own, or in a card or row of the list. */
-  position: "panel" | ViewId;
+  position: "panel" | FolderLayout;
   /** Returns whether the folder has been created. */
   onSubmit: (name: string) => Promise<boolean>;
   onClose: () => void;

@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import type { PointerEvent, ReactNode } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { Icon } from "../../../shared/ui/Icon.tsx";
-import { trackPointer } from "../../../shared/ui/input/trackPointer.ts";
+import { dragWithPointer } from "../../../shared/ui/input/dragWithPointer.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { CheckMark } from "../choices/Checkbox.tsx";
 import { IconButton } from "../IconButton.tsx";
@@ -52,7 +52,7 @@ export const NodeView = observer(function NodeView<Node extends TreeNode<Node>>(
   const texts = useEmbeddedTexts();
   const isFolder = node.children !== undefined;
   const isSelected = !isFolder && browser.isSelected(node);
-  const kind = CLASS_NAMES[browser.view][isFolder ? "folder" : "item"];
+  const kind = CLASS_NAMES[browser.layout][isFolder ? "folder" : "item"];
   // Search results are shown with their path, because they may be in any folder.
   const name = browser.isSearching ? id : node.name;
   const press = (event: PointerEvent<HTMLElement>) => {
@@ -61,7 +61,11 @@ export const NodeView = observer(function NodeView<Node extends TreeNode<Node>>(
     if (!onMoveNodes || !list || event.button !== 0 || event.pointerType === "touch") return;
     const paths = browser.listDraggedPaths(node);
     const onDrop = (destination: FolderPath) => onMoveNodes(paths, destination);
-    trackPointer(event.nativeEvent, event.currentTarget, new DraggedNodes({ paths, list, onDrop }));
+    dragWithPointer(
+      event.nativeEvent,
+      event.currentTarget,
+      new DraggedNodes({ paths, list, onDrop }),
+    );
   };
   return (
     <div
@@ -77,10 +81,12 @@ export const NodeView = observer(function NodeView<Node extends TreeNode<Node>>(
         onFocus={() => onFocus(id)}
         aria-pressed={isFolder ? undefined : isSelected}
         aria-description={isFolder ? texts.FOLDER : undefined}
-        onClick={() => (isFolder ? browser.openFolder(getNodePath(node)) : browser.select(node))}
+        onClick={() =>
+          isFolder ? browser.openFolder(getNodePath(node)) : browser.selectOrDeselect(node)
+        }
         onDoubleClick={() => !isFolder && !browser.isMultiSelecting && onOpen?.()}
       >
-        {browser.view === "list" && browser.isMultiSelecting && (
+        {browser.layout === "list" && browser.isMultiSelecting && (
           <span className="list-item-checkbox">
             <CheckMark isChecked={isSelected} />
           </span>

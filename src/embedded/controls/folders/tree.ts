@@ -98,8 +98,8 @@ export function addNode<Node extends TreeNode<Node>>(tree: Node, node: Node): No
   return changeChildren(tree, node.path, (children) => {
     const others = children.filter(({ name }) => name !== node.name);
     const isAfter = (child: Node) => !child.children;
-    const place = node.children ? 0 : others.findIndex(isAfter);
-    return others.toSpliced(place < 0 ? others.length : place, 0, node);
+    const index = node.children ? 0 : others.findIndex(isAfter);
+    return others.toSpliced(index < 0 ? others.length : index, 0, node);
   });
 }
 

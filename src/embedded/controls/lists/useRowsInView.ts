@@ -37,9 +37,9 @@ export function useRowsInView({
   });
   const drawnRows = virtualizer.getVirtualItems();
   const rows = drawnRows.map(
-    ({ index, start }, place): DrawnRow => ({
+    ({ index, start }, position): DrawnRow => ({
       index,
-      gapPx: start - (drawnRows[place - 1]?.end ?? 0),
+      gapPx: start - (drawnRows[position - 1]?.end ?? 0),
     }),
   );
   const gapBelowPx = virtualizer.getTotalSize() - (drawnRows.at(-1)?.end ?? 0);

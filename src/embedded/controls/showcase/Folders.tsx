@@ -25,7 +25,7 @@ type Props = { say: (text: string) => void };
 /** Folders with all tools. Each folder is loaded when it is first opened. */
 export function Folders({ say }: Props) {
   const [explorer] = useState(() => explore(say, { startPath: ["Logos"] }));
-  useEffect(() => void explorer.load(), [explorer]);
+  useEffect(() => void explorer.loadFolder(), [explorer]);
   return (
     <div className="controls-folders">
       <FolderBrowserView {...toolsOf(explorer, say)} canSearch={false} namesFolderInList />
@@ -36,7 +36,7 @@ export function Folders({ say }: Props) {
 /** Folders that are all known from the start, so that they can be searched. */
 export function KnownFolders({ say }: Props) {
   const [explorer] = useState(() =>
-    explore(say, { view: "list", originalTree: describeFolder([], "") }),
+    explore(say, { layout: "list", originalTree: describeFolder([], "") }),
   );
   return (
     <div className="controls-folders">
@@ -88,10 +88,10 @@ function explore(say: Props["say"], start: Start): FolderExplorer {
 }
 
 const toolsOf = (explorer: FolderExplorer, say: Props["say"]) => ({
-  browser: explorer.browser,
+  browser: explorer.folderBrowser,
   renderImage: () => <Icon src="file.svg" className="controls-file" />,
-  onOpen: () => say(explorer.browser.selected?.join("/") ?? ""),
-  onDirectoryCreated: explorer.createDirectory,
+  onOpen: () => say(explorer.folderBrowser.selected?.join("/") ?? ""),
+  onDirectoryCreated: explorer.createFolder,
   onMoveNodes: explorer.moveItems,
   onDeleteNodes: explorer.deleteItems,
 });

@@ -1,9 +1,9 @@
 import {
   ARABIC_DECIMAL_SIGN,
-  groupThousands,
+  addThousandsSeparators,
   parseNumber,
   thousandsSeparatorFor,
-  toHalfWidth,
+  toHalfWidthCharacters,
 } from "../../../shared/core/numbers.ts";
 import { getDecimalSeparator } from "../../text/pageTexts.ts";
 
@@ -14,13 +14,13 @@ const INVALID_CHARACTERS = /\p{L}|\d\s*[-−–]/u;
 
 /** Converts a stored number, such as "1,234.5", to the page's format. */
 export function formatStoredAmount(stored: string): string {
-  return groupThousands(stored.replaceAll(",", ""), getDecimalSeparator());
+  return addThousandsSeparators(stored.replaceAll(",", ""), getDecimalSeparator());
 }
 
 /** Converts a number from the page's format to the stored one. Returns any other text unchanged. */
 export function toStoredAmount(shown: string): string {
   const read = parseNumber(shown, getDecimalSeparator());
-  return read ? groupThousands(read.plain) : shown;
+  return read ? addThousandsSeparators(read.plain) : shown;
 }
 
 export function getThousandsSeparator(): string {
@@ -31,7 +31,7 @@ export function getThousandsSeparator(): string {
 function regroupThousands(text: string): string {
   const decimalSign = getDecimalSeparator();
   const plain = text.replaceAll(getThousandsSeparator(), "").replaceAll(decimalSign, ".");
-  return groupThousands(plain, decimalSign);
+  return addThousandsSeparators(plain, decimalSign);
 }
 
 /**
@@ -52,7 +52,7 @@ export function formatTypedAmount(
   const error = findNumberError(typed);
   // Don't change full-width digits. A Japanese keyboard may still be composing them, and would insert them
   // twice.
-  const isWide = typed !== toHalfWidth(typed);
+  const isWide = typed !== toHalfWidthCharacters(typed);
   if (!DIGITS_AND_SEPARATORS.test(typed))
     return error || isWide ? typed : formatStoredAmount(toStoredAmount(typed));
   const hasTypedSeparators =
@@ -65,7 +65,7 @@ export function formatTypedAmount(
  * counts as missing.
  */
 export function findNumberError(text: string): "NUMBER_MISSING" | "NUMBER_UNCLEAR" | undefined {
-  if (!/\d/.test(toHalfWidth(text))) return "NUMBER_MISSING";
+  if (!/\d/.test(toHalfWidthCharacters(text))) return "NUMBER_MISSING";
   // If a separator is in an unusual place, the user may have confused commas and points. The number could
   // then be read wrongly.
   return parseNumber(text, getDecimalSeparator())?.unit === "" ? undefined : "NUMBER_UNCLEAR";

@@ -76,6 +76,6 @@ function withLayoutItem(
 ): SampleWidget {
   const { x, y, w: width, h: height } = item;
   const others = widget.layouts.filter((layout) => layout.breakpointName !== breakpointName);
-  const place = { breakpointName, position: { x, y }, size: { width, height } };
-  return { ...widget, layouts: [...others, place] };
+  const changedLayout = { breakpointName, position: { x, y }, size: { width, height } };
+  return { ...widget, layouts: [...others, changedLayout] };
 }

@@ -48,6 +48,6 @@ export const storeOverview: readonly SampleWidget[] = [
 
 /** More widgets than any real dashboard has. */
 export const manyWidgets: readonly SampleWidget[] = Array.from({ length: 300 }, (_, index) => {
-  const place = (columns: number): Area => [index % columns, Math.floor(index / columns), 1, 1];
-  return createSampleWidget(`${index + 1}`, place(4), place(8), place(12));
+  const areaIn = (columns: number): Area => [index % columns, Math.floor(index / columns), 1, 1];
+  return createSampleWidget(`${index + 1}`, areaIn(4), areaIn(8), areaIn(12));
 });

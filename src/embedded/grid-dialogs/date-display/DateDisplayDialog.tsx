@@ -2,8 +2,8 @@ import { useState } from "react";
 import { Checkbox } from "../../controls/choices/Checkbox.tsx";
 import type { HostWindow } from "../../host/hostPage.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
+import { DialogExchange } from "../../window/DialogExchange.ts";
 import { EditDialog } from "../../window/EditDialog.tsx";
-import { Exchange } from "../../window/Exchange.ts";
 import "./date-display.css";
 
 type Props = {
@@ -18,7 +18,7 @@ type Props = {
 /** A dialog that defines how a widget shows its dates: with a description, in full, and with the weekday. */
 export function DateDisplayDialog({ hostContainer, onSave, ...initial }: Props) {
   const texts = useEmbeddedTexts();
-  const [exchange] = useState(() => new Exchange());
+  const [exchange] = useState(() => new DialogExchange());
   const [hasDescription, setHasDescription] = useState(initial.dateDescription ?? false);
   const [isDetailed, setIsDetailed] = useState(initial.dateDetailed ?? false);
   const [hasDayOfWeek, setHasDayOfWeek] = useState(initial.dateIncludeDayOfWeek ?? false);

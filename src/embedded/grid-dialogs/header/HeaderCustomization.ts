@@ -1,11 +1,11 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readList } from "../../../shared/core/readers.ts";
-import { describeFailureOrRedirect } from "../../host/failures.ts";
+import { getMessageOrRedirect } from "../../host/failures.ts";
 import { isSameId } from "../../host/HostApi.ts";
-import { optionalAddresses, requestOptional } from "../../host/optionalAddresses.ts";
+import { optionalAddresses, requestIfSupported } from "../../host/optionalAddresses.ts";
 import { getSid } from "../../host/page.ts";
-import { Exchange } from "../../window/Exchange.ts";
+import { DialogExchange } from "../../window/DialogExchange.ts";
 import { type HeaderConfiguration, readHeaderConfiguration } from "./HeaderConfiguration.ts";
 import {
   isSameKeyDimension,
@@ -28,7 +28,7 @@ export type OnSave = (dateSetupIndex: number, configuration: HeaderConfiguration
  * contain the dates and the names of filters.
  */
 export class HeaderCustomization {
-  readonly exchange = new Exchange((signal) => this.#loadDashboardFilters(signal));
+  readonly exchange = new DialogExchange((signal) => this.#loadDashboardFilters(signal));
   configuration: HeaderConfiguration;
   /**
    * Whether the user has tried to save a header that should contain filters, without selecting any filter.
@@ -91,13 +91,13 @@ export class HeaderCustomization {
   /** If this fails, there is no message, because the dialog can still offer the filters of the widget. */
   async #loadDashboardFilters(signal: AbortSignal): Promise<void> {
     try {
-      const answer = await requestOptional(optionalAddresses.filterDimensions(getSid() ?? ""), {
+      const answer = await requestIfSupported(optionalAddresses.filterDimensions(getSid() ?? ""), {
         signal,
       });
       const keyDims = toList(answer).map((entry) => toObject(entry).keyDimension);
       this.dashboardFilters = readList(readNamedKeyDimension)(keyDims) ?? [];
     } catch (failure) {
-      describeFailureOrRedirect(failure);
+      getMessageOrRedirect(failure);
     }
   }
 }

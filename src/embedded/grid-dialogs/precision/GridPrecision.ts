@@ -3,7 +3,7 @@ import { readNumber } from "../../../shared/core/readers.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
 import { buildServerAddress, requestObject } from "../../host/request.ts";
 import { applyWidgetResponse, trackWidgetChange } from "../../host/widgets.ts";
-import { Exchange } from "../../window/Exchange.ts";
+import { DialogExchange } from "../../window/DialogExchange.ts";
 
 /** With this value, the server chooses the number of decimal places. */
 export const DEFAULT_PRECISION = -1;
@@ -26,13 +26,13 @@ export interface PrecisionTarget {
 export class GridPrecision {
   /** The number of decimal places. Undefined until it has loaded. */
   precision: number | undefined;
-  readonly exchange: Exchange;
+  readonly exchange: DialogExchange;
   readonly #target: PrecisionTarget;
 
   constructor(target: PrecisionTarget) {
     this.#target = target;
     this.precision = target.cachedValue;
-    this.exchange = new Exchange(
+    this.exchange = new DialogExchange(
       this.precision === undefined ? (signal) => this.#loadPrecision(signal) : undefined,
     );
     observeFields(this);

@@ -11,7 +11,7 @@ const open = ({ widget }: Grid) => new MultiSort(widget.swapGrid);
 const apply = (dialog: MultiSort, { widgetId, sid }: Grid) => dialog.saveSorts(widgetId, sid);
 
 function choose(dialog: MultiSort, axis: number, row: number, id: string): void {
-  const sort = dialog.listVisibleSorts(axis)[row];
+  const sort = dialog.listSortLines(axis)[row];
   const field = sort && dialog.listSelectableFields(sort).find((one) => one.id === id);
   if (!field) throw new Error(`${id} is not offered.`);
   dialog.setSortField(sort, field);
@@ -23,9 +23,9 @@ const toNumbers = (texts: readonly string[]) =>
 test("rows are sorted by several fields, in the order that the user gives them", async () => {
   const grid = await openGrid("Sales Overview", "Best-Selling Products", DATA_SET.strict);
   const dialog = open(grid);
-  expect(dialog.listVisibleSorts(0)).toMatchObject([{ id: "this_1", direction: "descending" }]);
+  expect(dialog.listSortLines(0)).toMatchObject([{ id: "this_1", direction: "descending" }]);
   dialog.addSort(0);
-  const [, added] = dialog.listVisibleSorts(0);
+  const [, added] = dialog.listSortLines(0);
   expect(added && dialog.listSelectableFields(added).map(({ id }) => id)).not.toContain("this_1");
   choose(dialog, 0, 1, "this_8");
   dialog.moveSort(0, 1, 0);
@@ -38,7 +38,7 @@ test("rows are sorted by several fields, in the order that the user gives them",
   expect(alike.length).toBeGreaterThan(3);
   for (const row of alike) expect(sales[row]).toBeGreaterThanOrEqual(sales[row + 1] ?? 0);
 
-  expect(open(grid).listVisibleSorts(0)).toMatchObject([{ id: "this_8" }, { id: "this_1" }]);
+  expect(open(grid).listSortLines(0)).toMatchObject([{ id: "this_8" }, { id: "this_1" }]);
 });
 
 test("columns have their own sort order, or follow the order of the rows", async () => {
@@ -51,21 +51,21 @@ test("columns have their own sort order, or follow the order of the rows", async
   expect(listPeriods()).toEqual(inTime);
   const dialog = open(grid);
   expect(dialog).toMatchObject({ hasMultipleAxes: true, isColumnSortHidden: false });
-  const [date] = dialog.listVisibleSorts(1);
+  const [date] = dialog.listSortLines(1);
   if (date) dialog.toggleSortDirection(date);
   await apply(dialog, grid);
   expect(listPeriods()).toEqual(inTime.toReversed());
 
   const again = open(grid);
-  again.toggleRowSync();
+  again.toggleSharedSortOrder();
   await apply(again, grid);
   const totals = listPeriods().map((id) => grid.widget.swapGrid.rowTotals[0]?.[`${id}_1`] ?? "");
   const sums = toNumbers(totals);
   expect(sums).toEqual(sums.toSorted((one, other) => other - one));
   const synced = open(grid);
   expect(synced.isColumnSortHidden).toBe(true);
-  synced.toggleRowSync();
-  expect(synced.listVisibleSorts(1)).toMatchObject([{ dataIndex: "" }]);
+  synced.toggleSharedSortOrder();
+  expect(synced.listSortLines(1)).toMatchObject([{ dataIndex: "" }]);
 });
 
 test("a change that the user has reverted doesn't count as unsaved input", async () => {
@@ -74,9 +74,9 @@ test("a change that the user has reverted doesn't count as unsaved input", async
   dialog.addSort(0);
   choose(dialog, 0, 1, "period0_1");
   const { draft } = dialog;
-  const turn = () => dialog.listVisibleSorts(0).slice(0, 1).forEach(dialog.toggleSortDirection);
+  const turn = () => dialog.listSortLines(0).slice(0, 1).forEach(dialog.toggleSortDirection);
   const move = () => dialog.moveSort(0, 0, 1);
-  for (const change of [turn, move, dialog.toggleRowSync]) {
+  for (const change of [turn, move, dialog.toggleSharedSortOrder]) {
     change();
     expect(dialog.draft).not.toEqual(draft);
     change();
@@ -91,27 +91,27 @@ test("a removed column no longer sorts the grid", async () => {
   await apply(dialog, grid);
   const { sorts } = open(grid);
   await grid.handle({ action: "updateWidgetContext", removedColumnDataIndex: "this_8" });
-  expect(open(grid).listVisibleSorts(0)).toMatchObject([{ id: "this_1", direction: "descending" }]);
+  expect(open(grid).listSortLines(0)).toMatchObject([{ id: "this_1", direction: "descending" }]);
 
   // Some servers still send the removed column in the sort order.
   const { availableSorts = [] } = Object(grid.widget.swapGrid.sortInfo);
   const stale = new MultiSort({ sortInfo: { availableSorts, sorts } });
-  expect(stale.canApply).toBe(false);
+  expect(stale.canSave).toBe(false);
   stale.addSort(0);
   choose(stale, 0, 1, "this_1");
   expect(await apply(stale, grid)).toBe(true);
-  expect(open(grid).listVisibleSorts(0)).toMatchObject([{ id: "this_1" }]);
+  expect(open(grid).listSortLines(0)).toMatchObject([{ id: "this_1" }]);
 });
 
 test("columns without a sort order are sorted by date, even after the dialog is opened again", async () => {
   const grid = await openGrid("Grids", "Categories by Month (Pinned)", DATA_SET.strict);
   const dialog = open(grid);
-  const [date] = dialog.listVisibleSorts(1);
+  const [date] = dialog.listSortLines(1);
   if (date) dialog.deleteSort(date);
   await apply(dialog, grid);
   const again = open(grid);
   expect(again.isColumnSortHidden).toBe(false);
-  expect(again.listVisibleSorts(1)).toMatchObject([{ id: "date", direction: "ascending" }]);
+  expect(again.listSortLines(1)).toMatchObject([{ id: "date", direction: "ascending" }]);
 });
 
 test("both rows and columns can be sorted by their totals", () => {
@@ -138,17 +138,17 @@ const sort = (dataIndex: string, groupId?: string | number) => ({
 test("rows can't be sorted by a field that is only available for columns", () => {
   const availableSorts = [{ id: "total", text: "Total", axisIndex: 1 }];
   const dialog = new MultiSort({ sortInfo: { availableSorts, sorts: [sort("total")] } });
-  expect(dialog.canApply).toBe(false);
+  expect(dialog.canSave).toBe(false);
 });
 
 test("sorts of the same group are shown as one row, and move together", () => {
   const sorts = [sort("a"), sort("b", "g"), sort("c"), sort("d", "g")];
   const dialog = new MultiSort({ sortInfo: { sorts, availableSorts: [{ id: "b" }] } });
   const idsOf = (list: readonly { id: string }[]) => list.map(({ id }) => id).join("");
-  expect(idsOf(dialog.listVisibleSorts(0))).toBe("abc");
+  expect(idsOf(dialog.listSortLines(0))).toBe("abc");
   dialog.moveSort(0, 1, 0);
   expect(idsOf(dialog.sorts)).toBe("bdac");
-  const [group] = dialog.listVisibleSorts(0);
+  const [group] = dialog.listSortLines(0);
   const [field] = group ? dialog.listSelectableFields(group) : [];
   if (group && field) dialog.setSortField(group, field);
   expect(idsOf(dialog.sorts), "the field is the one that was chosen").toBe("bdac");
@@ -164,7 +164,7 @@ test("if the server refuses the sort order, the dialog shows the reason and keep
   const dialog = new MultiSort({ sortInfo: { sorts } });
   expect(await apply(dialog, grid)).toBe(false);
   expect(dialog.exchange.message).toBe("This column is not in the grid any more.");
-  expect(dialog.listVisibleSorts(0)).toMatchObject(sorts);
+  expect(dialog.listSortLines(0)).toMatchObject(sorts);
 });
 
 test("if the server doesn't support custom sorts, the dialog says so", async () => {
@@ -193,9 +193,9 @@ test("unknown fields of a sort are sent back, unless the user selects another fi
 
 test("without a selected field, there is nothing to apply", () => {
   const dialog = new MultiSort({});
-  expect(dialog.canApply).toBe(false);
+  expect(dialog.canSave).toBe(false);
   dialog.addSort(0);
-  expect(dialog.canApply).toBe(false);
+  expect(dialog.canSave).toBe(false);
 });
 
 test("if the server doesn't list the sortable fields, the dialog offers the sortable columns", () => {
@@ -208,6 +208,6 @@ test("if the server doesn't list the sortable fields, the dialog offers the sort
   const dialog = new MultiSort({ columns: { headerTrees, headerMap }, sortInfo: null });
   dialog.addSort(0);
   choose(dialog, 0, 0, "this_1");
-  expect(dialog.canApply).toBe(true);
+  expect(dialog.canSave).toBe(true);
   expect(dialog.availableSorts).toMatchObject([{ text: "2026", groupName: "Sales" }]);
 });

@@ -3,7 +3,7 @@ import { uuid } from "../../../shared/core/uuid.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
 import { optionalAddresses } from "../../host/optionalAddresses.ts";
 import { changeWidget } from "../../host/widgets.ts";
-import { Exchange } from "../../window/Exchange.ts";
+import { DialogExchange } from "../../window/DialogExchange.ts";
 import { readSorts, type Sort, type SortableField } from "./readSorts.ts";
 
 const ROW_AXIS = 0;
@@ -14,7 +14,7 @@ export const COLUMN_AXIS = 1;
  * important field comes first.
  */
 export class MultiSort {
-  readonly exchange = new Exchange();
+  readonly exchange = new DialogExchange();
   readonly availableSorts: readonly SortableField[];
   readonly hasMultipleAxes: boolean;
   /** Whether the dialog offers the option to sort the columns in the same way as the rows. */
@@ -32,8 +32,8 @@ export class MultiSort {
     observeFields(this);
   }
 
-  get canApply(): boolean {
-    return this.#completeSorts.length > 0;
+  get canSave(): boolean {
+    return this.#savableSorts.length > 0;
   }
 
   /**
@@ -42,7 +42,7 @@ export class MultiSort {
    */
   get draft(): unknown {
     const orders = [ROW_AXIS, COLUMN_AXIS].map((axis) =>
-      this.#completeSorts
+      this.#savableSorts
         .filter(({ axisIndex }) => axisIndex === axis)
         .map(({ dataIndex, direction }) => [dataIndex, direction]),
     );
@@ -55,8 +55,8 @@ export class MultiSort {
   }
 
   /** Returns one sort for each line that the dialog shows for the rows or for the columns. */
-  listVisibleSorts(axisIndex: number): readonly Sort[] {
-    return this.#groupByRow(axisIndex).flatMap(([first]) => first ?? []);
+  listSortLines(axisIndex: number): readonly Sort[] {
+    return this.#groupSortsByLine(axisIndex).flatMap(([first]) => first ?? []);
   }
 
   canDeleteSort(axisIndex: number): boolean {
@@ -106,7 +106,7 @@ export class MultiSort {
 
   /** Moves a line of the dialog. Both indexes count the visible lines for the rows or the columns. */
   moveSort(axisIndex: number, oldIndex: number, newIndex: number): void {
-    const rows = this.#groupByRow(axisIndex);
+    const rows = this.#groupSortsByLine(axisIndex);
     const moved = rows[oldIndex];
     if (!moved) return;
     const inOrder = rows.toSpliced(oldIndex, 1).toSpliced(newIndex, 0, moved).flat();
@@ -117,14 +117,14 @@ export class MultiSort {
    * Switches between columns that are sorted like the rows, and columns with a sort order of their own. That
    * needs at least one sort, in which the user can select a field.
    */
-  toggleRowSync(): void {
+  toggleSharedSortOrder(): void {
     if (this.#sortsOf(COLUMN_AXIS).length === 0) this.addSort(COLUMN_AXIS);
     this.isRowSyncActive = !this.isRowSyncActive;
   }
 
   saveSorts(widgetId: WidgetId, dashboardSid: string): Promise<boolean> {
     const address = optionalAddresses.sorts(dashboardSid, widgetId);
-    const sorts = this.#completeSorts.map(({ uid: _, ...sort }) => sort);
+    const sorts = this.#savableSorts.map(({ uid: _, ...sort }) => sort);
     const change = { sorts, isRowSyncActive: this.isRowSyncActive };
     return this.exchange.save(() => changeWidget({ widgetId, dashboardSid }, address, change));
   }
@@ -133,7 +133,7 @@ export class MultiSort {
    * The sorts that can be saved. Leaves out those without a field, and those whose field is no longer
    * available, because the dialog shows them as empty.
    */
-  get #completeSorts(): readonly Sort[] {
+  get #savableSorts(): readonly Sort[] {
     const { availableSorts: offered, sorts } = this;
     const isOffered = ({ axisIndex, id }: Sort) =>
       offered.some((field) => field.axisIndex === axisIndex && field.id === id);
@@ -150,7 +150,7 @@ export class MultiSort {
    * Returns the sorts for the rows or the columns, one list for each line of the dialog. A group of sorts has
    * one common line.
    */
-  #groupByRow(axisIndex: number): readonly (readonly Sort[])[] {
+  #groupSortsByLine(axisIndex: number): readonly (readonly Sort[])[] {
     const own = this.#sortsOf(axisIndex);
     const isFirst = (sort: Sort) => own.find((other) => isSameRow(other, sort)) === sort;
     return own.filter(isFirst).map((first) => own.filter((sort) => isSameRow(sort, first)));

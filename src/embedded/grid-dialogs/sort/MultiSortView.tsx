@@ -42,7 +42,7 @@ export const MultiSortView = observer(function MultiSortView(props: Props) {
       saveText={texts.IDS_BTN_APPLY_A}
       saveClassName="save-btn"
       cancelClassName="cancel-btn"
-      canSave={state.canApply}
+      canSave={state.canSave}
       draft={state.draft}
       onSave={() => state.saveSorts(widgetId, dashboardSid)}
       onClose={() => hostContainer.onCalloutCancel()}

@@ -21,7 +21,7 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
   const axis = useRef<HTMLElement>(null);
   const isColumns = axisIndex === COLUMN_AXIS;
   const isHidden = isColumns && state.isColumnSortHidden;
-  const sorts = state.listVisibleSorts(axisIndex);
+  const sorts = state.listSortLines(axisIndex);
   const isAdding = useRef(false);
   useLayoutEffect(() => {
     if (!isAdding.current) return;
@@ -49,7 +49,7 @@ export const SortAxis = observer(function SortAxis({ state, name, axisIndex }: P
               box={{ id: "isRowActive", className: "is-row-active" }}
               label={texts.SYNC_ROW_SORT}
               checked={state.isRowSyncActive}
-              onChange={state.toggleRowSync}
+              onChange={state.toggleSharedSortOrder}
             />
           )}
         </header>

@@ -62,7 +62,7 @@ test("missing options have the defaults for the type of the trend", () => {
     valueAxisDomain: [0, 100],
     labelOptions: { enabled: false, color: "#112233", placement: "top" },
   });
-  setup.changeLabels({ color: "#445566" });
+  setup.changeLabelOptions({ color: "#445566" });
   setup.changeOptions({ analysisType: ANALYSIS_TYPE.groupBy });
   expect(setup.isTimeSeries).toBe(false);
   // The options for periods are kept, in case the user switches back.
@@ -78,7 +78,7 @@ test("options that the dialog doesn't show are saved unchanged", async () => {
   const given = { dashStyle: "dot", valueAxisDomain: [null, 50], labelOptions };
   const target = { widgetId: grid.widgetId, dashboardSid: grid.sid, dataIndex: "this_1" };
   const setup = new SparklineSetup(target, given);
-  setup.changeLabels({ color: "#445566" });
+  setup.changeLabelOptions({ color: "#445566" });
   grid.server.fail("viewer/api/dashboards/*/widgets/*/columns/*/sparkline", { status: 404 });
   expect(await setup.save()).toBe(false);
   expect(setup.exchange).toMatchObject({ message: "Not offered", isLoading: false });
@@ -105,7 +105,7 @@ test.each([
     const target = { widgetId: 1, dashboardSid: "", dataIndex: "a" };
     const setup = new SparklineSetup(target, { valueAxisDomain });
     setup.setAxisRange(text);
-    expect(setup).toMatchObject({ domainText: text, isDomainValid: isValid });
+    expect(setup).toMatchObject({ axisRangeText: text, isAxisRangeValid: isValid });
     expect(setup.options.valueAxisDomain).toEqual(domain);
     if (!isValid) expect(await setup.save()).toBe(false);
   },

@@ -1,9 +1,9 @@
-import { toHalfWidth } from "../../../shared/core/numbers.ts";
+import { toHalfWidthCharacters } from "../../../shared/core/numbers.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
 import { optionalAddresses } from "../../host/optionalAddresses.ts";
 import { changeWidget } from "../../host/widgets.ts";
-import { Exchange } from "../../window/Exchange.ts";
+import { DialogExchange } from "../../window/DialogExchange.ts";
 import {
   ANALYSIS_TYPE,
   RESOLUTION,
@@ -22,22 +22,22 @@ export interface SparklineTarget {
  * row.
  */
 export class SparklineSetup {
-  readonly exchange = new Exchange();
+  readonly exchange = new DialogExchange();
   options: SparklineOptions;
   /**
    * The minimum and maximum of the value axis as the user has typed them, such as "5,50". The text may be
    * incomplete.
    */
-  domainText: string;
+  axisRangeText: string;
   readonly #target: SparklineTarget;
   /** The minimum and maximum of the value axis when the dialog was opened. */
-  readonly #initialDomain: SparklineOptions["valueAxisDomain"];
+  readonly #initialAxisRange: SparklineOptions["valueAxisDomain"];
 
   constructor(target: SparklineTarget, options?: unknown) {
     this.#target = target;
     this.options = readSparklineOptions(options);
-    this.#initialDomain = this.options.valueAxisDomain;
-    this.domainText = this.#initialDomain.join(",");
+    this.#initialAxisRange = this.options.valueAxisDomain;
+    this.axisRangeText = this.#initialAxisRange.join(",");
     observeFields(this);
   }
 
@@ -45,11 +45,11 @@ export class SparklineSetup {
     return this.options.analysisType === ANALYSIS_TYPE.timeSeries;
   }
 
-  get hasPeriodTable(): boolean {
+  get needsPeriodTable(): boolean {
     return this.isTimeSeries && this.options.resolution === RESOLUTION.period;
   }
 
-  get isDomainValid(): boolean {
+  get isAxisRangeValid(): boolean {
     const ends = this.options.valueAxisDomain;
     return ends.length <= 2 && ends.every((end) => end === null || Number.isFinite(end));
   }
@@ -58,7 +58,7 @@ export class SparklineSetup {
     this.options = { ...this.options, ...change };
   }
 
-  changeLabels(change: Partial<SparklineOptions["labelOptions"]>): void {
+  changeLabelOptions(change: Partial<SparklineOptions["labelOptions"]>): void {
     this.changeOptions({ labelOptions: { ...this.options.labelOptions, ...change } });
   }
 
@@ -67,27 +67,27 @@ export class SparklineSetup {
    * automatic when the dialog was opened.
    */
   setAxisRange(text: string): void {
-    this.domainText = text;
-    const valueAxisDomain = toHalfWidth(text)
+    this.axisRangeText = text;
+    const valueAxisDomain = toHalfWidthCharacters(text)
       .split(",")
       .map((end, index) =>
-        end.trim() === "" && this.#initialDomain[index] === null ? null : Number(end),
+        end.trim() === "" && this.#initialAxisRange[index] === null ? null : Number(end),
       );
     this.changeOptions({ valueAxisDomain });
   }
 
   /** Reads the id from a field. An empty field counts as 0, and a text without a number is ignored. */
   setPeriodTableId(text: string): void {
-    const periodTableId = text.trim() === "" ? 0 : Number.parseInt(toHalfWidth(text), 10);
+    const periodTableId = text.trim() === "" ? 0 : Number.parseInt(toHalfWidthCharacters(text), 10);
     if (!Number.isNaN(periodTableId)) this.changeOptions({ periodTableId });
   }
 
   async save(): Promise<boolean> {
-    if (!this.isDomainValid) return false;
+    if (!this.isAxisRangeValid) return false;
     const { widgetId, dashboardSid, dataIndex } = this.#target;
     const address = optionalAddresses.sparkline(dashboardSid, widgetId, dataIndex);
     // CSS only accepts a decimal point, but some users type "1,5".
-    const strokeWidth = toHalfWidth(this.options.strokeWidth).replace(",", ".");
+    const strokeWidth = toHalfWidthCharacters(this.options.strokeWidth).replace(",", ".");
     const body = { ...this.options, strokeWidth };
     return this.exchange.save(() => changeWidget(this.#target, address, body));
   }

@@ -50,7 +50,7 @@ export const SparklineSetupDialog = observer(function SparklineSetupDialog(props
       className="sparkline-setup-view"
       classPrefix="sparkline-setup"
       title={texts.SPARKLINE_SETUP}
-      canSave={state.isDomainValid}
+      canSave={state.isAxisRangeValid}
       draft={options}
       onSave={state.save}
       onClose={onClose}
@@ -93,11 +93,11 @@ export const SparklineSetupDialog = observer(function SparklineSetupDialog(props
       />
       <TextField
         label={texts.SPARKLINE_VALUE_AXIS_DOMAIN}
-        value={state.domainText}
-        isInvalid={!state.isDomainValid}
+        value={state.axisRangeText}
+        isInvalid={!state.isAxisRangeValid}
         onChange={state.setAxisRange}
       />
-      {!state.isDomainValid && (
+      {!state.isAxisRangeValid && (
         <p className="sparkline-setup-mistake" role="alert">
           {texts.SPARKLINE_DOMAIN_INVALID}
         </p>
@@ -119,17 +119,17 @@ const LabelFields = observer(function LabelFields({ state }: PartProps) {
       <ColorField
         label={texts.SPARKLINE_LABEL_COLOR}
         value={color}
-        onChange={(text) => state.changeLabels({ color: text })}
+        onChange={(text) => state.changeLabelOptions({ color: text })}
       />
       <TextField
         label={texts.SPARKLINE_LABEL_FORMATTER}
         value={labelFormatter}
-        onChange={(text) => state.changeLabels({ labelFormatter: text })}
+        onChange={(text) => state.changeLabelOptions({ labelFormatter: text })}
       />
       <TextField
         label={texts.SPARKLINE_LABEL_PLACEMENT}
         value={placement}
-        onChange={(text) => state.changeLabels({ placement: text })}
+        onChange={(text) => state.changeLabelOptions({ placement: text })}
       />
     </fieldset>
   );
@@ -161,7 +161,7 @@ const PointFields = observer(function PointFields({ state }: PartProps) {
           />
         )}
       </Field>
-      {state.hasPeriodTable && (
+      {state.needsPeriodTable && (
         <TextField
           label={texts.SPARKLINE_PERIOD_TABLE_ID}
           // With `type="number"`, the mouse wheel would change the value.

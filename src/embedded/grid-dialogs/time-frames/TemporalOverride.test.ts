@@ -21,11 +21,11 @@ const toNumber = (text = "") => Number(text.replaceAll(/[,%]/g, ""));
 
 test("a column compares the dates that the user has selected for it, and other columns stay as they are", async () => {
   const { grid, dialog, make } = await openOverride();
-  expect(dialog.thisFrame?.label).toBe("1 Dec 2026 - 20 Dec 2026");
-  expect(dialog.lastFrame?.label).toBe("1 Dec 2025 - 20 Dec 2025");
+  expect(dialog.currentTimeFrame?.label).toBe("1 Dec 2026 - 20 Dec 2026");
+  expect(dialog.previousTimeFrame?.label).toBe("1 Dec 2025 - 20 Dec 2025");
   const untouched = grid.read("change_8");
   const lastYear = dialog.options.find(({ label }) => label === LAST_YEAR);
-  if (lastYear) dialog.selectLastFrame(lastYear);
+  if (lastYear) dialog.selectPreviousTimeFrame(lastYear);
   expect(await dialog.save()).toBe(true);
 
   const before = grid.read("dates3_1").map(toNumber);
@@ -38,7 +38,7 @@ test("a column compares the dates that the user has selected for it, and other c
 
   const again = make();
   await again.exchange.load();
-  expect([again.thisFrame?.label, again.lastFrame?.label]).toEqual([
+  expect([again.currentTimeFrame?.label, again.previousTimeFrame?.label]).toEqual([
     "1 Dec 2026 - 20 Dec 2026",
     LAST_YEAR,
   ]);
@@ -76,7 +76,7 @@ test("the selected dates are saved with the server's ids, and a server without t
 test("after a failed save, the selected dates stay selected", async () => {
   const { grid, dialog } = await openOverride();
   const [first] = dialog.options;
-  if (first) dialog.selectLastFrame(first);
+  if (first) dialog.selectPreviousTimeFrame(first);
   grid.server.fail("viewer/api/widgets/setoverrides", { status: 502 });
   expect(await dialog.save()).toBe(false);
   expect(dialog).toMatchObject({ selectedLast: 0, exchange: { message: "Unexpected" } });

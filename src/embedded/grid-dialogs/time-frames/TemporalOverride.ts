@@ -8,9 +8,9 @@ import {
   readTextOrNumber,
 } from "../../../shared/core/readers.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
-import { optionalAddresses, requestOptional } from "../../host/optionalAddresses.ts";
+import { optionalAddresses, requestIfSupported } from "../../host/optionalAddresses.ts";
 import { changeWidget } from "../../host/widgets.ts";
-import { Exchange } from "../../window/Exchange.ts";
+import { DialogExchange } from "../../window/DialogExchange.ts";
 
 export interface TimeFrame {
   /** The index of this time frame in the list of all time frames. */
@@ -39,7 +39,7 @@ const readTimeFrames = readList(
  * widget.
  */
 export class TemporalOverride {
-  readonly exchange = new Exchange((signal) => this.#loadTimeFrames(signal));
+  readonly exchange = new DialogExchange((signal) => this.#loadTimeFrames(signal));
   options: readonly TimeFrame[] = [];
   selectedThis = 0;
   selectedLast = 0;
@@ -50,31 +50,31 @@ export class TemporalOverride {
     observeFields(this);
   }
 
-  get thisFrame(): TimeFrame | undefined {
+  get currentTimeFrame(): TimeFrame | undefined {
     return this.options.find(({ value }) => value === this.selectedThis);
   }
 
-  get lastFrame(): TimeFrame | undefined {
+  get previousTimeFrame(): TimeFrame | undefined {
     return this.options.find(({ value }) => value === this.selectedLast);
   }
 
-  selectThisFrame({ value }: TimeFrame): void {
+  selectCurrentTimeFrame({ value }: TimeFrame): void {
     this.selectedThis = value;
   }
 
-  selectLastFrame({ value }: TimeFrame): void {
+  selectPreviousTimeFrame({ value }: TimeFrame): void {
     this.selectedLast = value;
   }
 
   async save(): Promise<boolean> {
-    const { thisFrame, lastFrame } = this;
-    if (!thisFrame || !lastFrame) return false;
+    const { currentTimeFrame, previousTimeFrame } = this;
+    if (!currentTimeFrame || !previousTimeFrame) return false;
     const change = {
       ...this.#target,
-      thisDateSetupId: thisFrame.dateSetupId,
-      thisTimeFrameIndex: thisFrame.timeFrame,
-      lastDateSetupId: lastFrame.dateSetupId,
-      lastTimeFrameIndex: lastFrame.timeFrame,
+      thisDateSetupId: currentTimeFrame.dateSetupId,
+      thisTimeFrameIndex: currentTimeFrame.timeFrame,
+      lastDateSetupId: previousTimeFrame.dateSetupId,
+      lastTimeFrameIndex: previousTimeFrame.timeFrame,
     };
     const address = optionalAddresses.timeFrames("setoverrides");
     return this.exchange.save(() => changeWidget(this.#target, address, change));
@@ -82,7 +82,7 @@ export class TemporalOverride {
 
   async #loadTimeFrames(signal: AbortSignal): Promise<void> {
     const request = { method: "POST", body: this.#target, signal } as const;
-    const answer = await requestOptional(optionalAddresses.timeFrames("getoverrides"), request);
+    const answer = await requestIfSupported(optionalAddresses.timeFrames("getoverrides"), request);
     const { options, selectedThis, selectedLast } = toObject(answer);
     this.options = readTimeFrames(options) ?? [];
     this.selectedThis = readNumber(selectedThis) ?? 0;

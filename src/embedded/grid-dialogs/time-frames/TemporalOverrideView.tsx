@@ -23,7 +23,7 @@ export const TemporalOverrideView = observer(function TemporalOverrideView(props
   const [state] = useState(() => {
     return new TemporalOverride({ widgetId: getWidgetId(widgetRecord), dashboardSid, dataIndex });
   });
-  const { options, thisFrame = null, lastFrame = null } = state;
+  const { options, currentTimeFrame = null, previousTimeFrame = null } = state;
   return (
     <EditDialog
       exchange={state.exchange}
@@ -32,7 +32,7 @@ export const TemporalOverrideView = observer(function TemporalOverrideView(props
       title={texts.OVERRIDE_TIME_FRAMES}
       saveClassName="ok-btn"
       cancelClassName="cancel-btn"
-      canSave={thisFrame !== null && lastFrame !== null}
+      canSave={currentTimeFrame !== null && previousTimeFrame !== null}
       draft={[state.selectedThis, state.selectedLast]}
       onSave={state.save}
       onClose={() => hostContainer.onCalloutCancel()}
@@ -44,8 +44,8 @@ export const TemporalOverrideView = observer(function TemporalOverrideView(props
           id="temporal-override-this"
           className="temporal-override-this-time-frame-select"
           options={options}
-          value={thisFrame}
-          onSelectionChange={state.selectThisFrame}
+          value={currentTimeFrame}
+          onSelectionChange={state.selectCurrentTimeFrame}
         />
       </div>
       <div className="temporal-override-Last">
@@ -54,8 +54,8 @@ export const TemporalOverrideView = observer(function TemporalOverrideView(props
           id="temporal-override-last"
           className="temporal-override-last-time-frame-select"
           options={options}
-          value={lastFrame}
-          onSelectionChange={state.selectLastFrame}
+          value={previousTimeFrame}
+          onSelectionChange={state.selectPreviousTimeFrame}
         />
       </div>
     </EditDialog>

@@ -4,7 +4,7 @@ import { getResourceText } from "../../text/pageTexts.ts";
 import {
   buildPointLabels,
   buildSparklineStyle,
-  describePoints,
+  formatAllPoints,
   makeSparklinePath,
 } from "./sparklines.ts";
 import type { MemberControls, Sparkline, WidgetCellLook } from "./WidgetCellLook.ts";
@@ -64,7 +64,7 @@ export class WidgetCell extends Cell<WidgetCellLook> {
   #drawChart(sparkline: Sparkline): Element {
     this.#chart ??= document.createElementNS(SVG, "svg");
     this.#chart.role = "img";
-    this.#chart.ariaLabel = describePoints(sparkline);
+    this.#chart.ariaLabel = formatAllPoints(sparkline);
     const path = this.#chart.firstElementChild ?? document.createElementNS(SVG, "path");
     path.setAttribute("d", makeSparklinePath(sparkline));
     path.setAttribute("style", buildSparklineStyle(sparkline.options));

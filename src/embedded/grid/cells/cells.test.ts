@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { makeColumnDef } from "../columns/buildGridColumnDefs.ts";
-import { isValidInput, parseChangedFigure, startEdit } from "../entering/numericEdit.ts";
+import { isValidFigureText, parseChangedFigure, startEdit } from "../entering/numericEdit.ts";
 import { GridLine } from "../rows/GridLine.ts";
 import type { HeaderInfo, ServerRow } from "../state/serverGrid.ts";
 import { describeWidgetCell } from "./describeWidgetCell.ts";
@@ -10,7 +10,7 @@ import {
   findNearestPoint,
   formatPoint,
   makeSparklinePath,
-  readSparkline,
+  readSparklinePoints,
 } from "./sparklines.ts";
 
 const surroundings = {
@@ -79,7 +79,7 @@ test.each([
 
 /** Returns the figure that is saved, or "refused" if the text is unclear. */
 function edit(text: string, shown: unknown, decimalSign: string) {
-  return isValidInput(text, shown, decimalSign)
+  return isValidFigureText(text, shown, decimalSign)
     ? parseChangedFigure(text, shown, decimalSign)
     : "refused";
 }
@@ -161,8 +161,8 @@ test.each(["area", "column"])(
 test.each(["null", '""'])(
   "a small chart leaves a gap for the value %s, finds the nearest point, and ignores invalid data",
   (none) => {
-    expect(readSparkline("{no")).toBeUndefined();
-    const points = readSparkline(`[["Jan",0],["Feb",${none}],["Mar","10"],["Apr",5]]`) ?? [];
+    expect(readSparklinePoints("{no")).toBeUndefined();
+    const points = readSparklinePoints(`[["Jan",0],["Feb",${none}],["Mar","10"],["Apr",5]]`) ?? [];
     const sparkline = { points, width: 66, options: {} };
     expect(makeSparklinePath(sparkline).match(/M/g)).toHaveLength(2);
     expect(findNearestPoint(sparkline, 44, 9)?.point).toEqual({ name: "Mar", value: 10 });

@@ -6,7 +6,7 @@ import { readCellValue } from "../columns/rowHeaders.ts";
 import type { GridLine } from "../rows/GridLine.ts";
 import type { TotalsRow } from "../rows/listTotals.ts";
 import type { HeaderStructure, ServerRow } from "../state/serverGrid.ts";
-import { readSparkline } from "./sparklines.ts";
+import { readSparklinePoints } from "./sparklines.ts";
 import type { Sparkline, WidgetCellLook } from "./WidgetCellLook.ts";
 
 interface GridContext {
@@ -124,7 +124,7 @@ function addSparkline(row: ServerRow, column: GridColumn, look: WidgetCellLook) 
   decodedSparklines.set(row, known);
   if (!known.has(column)) {
     const { def, width } = column;
-    const points = readSparkline(row[def.colId]);
+    const points = readSparklinePoints(row[def.colId]);
     known.set(column, points && { points, options: def.header.sparkLineOptions ?? {}, width });
   }
   return { ...look, text: "", sparkline: known.get(column) };

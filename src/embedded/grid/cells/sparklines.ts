@@ -25,7 +25,7 @@ export interface Point {
  * Reads the points of a small chart, such as `[["Jan",5],["Feb",7]]`. Servers send them as JSON. Some send
  * only the values.
  */
-export function readSparkline(data: unknown): readonly Point[] | undefined {
+export function readSparklinePoints(data: unknown): readonly Point[] | undefined {
   if (data === undefined || data === null || data === "") return undefined;
   try {
     const points: unknown = typeof data === "string" ? JSON.parse(data) : data;
@@ -139,7 +139,7 @@ export function buildPointLabels({ points, width, options }: Sparkline) {
 }
 
 /** Returns a text with all points, such as "Jan: 5; Feb: 7", for screen readers. */
-export function describePoints({ points, options }: Sparkline): string {
+export function formatAllPoints({ points, options }: Sparkline): string {
   const known = points.filter(({ value }) => Number.isFinite(value));
   return known.map((point) => formatPoint(point, options)).join("; ");
 }

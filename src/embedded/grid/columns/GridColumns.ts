@@ -23,7 +23,7 @@ export interface PlacedHeader {
 }
 
 /** The columns at the left edge, in the middle, or at the right edge of a grid. */
-export interface ColumnBand {
+export interface ColumnSection {
   readonly headers: readonly PlacedHeader[];
   readonly columns: readonly GridColumn[];
   readonly columnsBefore: number;
@@ -96,15 +96,15 @@ export class GridColumns {
     return this.userOrder?.basedOn === known ? this.userOrder.defs : known;
   }
 
-  get bands(): Readonly<Record<Side, ColumnBand>> {
-    const shown = this.#listShown(this.defs);
+  get sections(): Readonly<Record<Side, ColumnSection>> {
+    const shown = this.#filterShownColumns(this.defs);
     const makeSide = (side: Side, columnsBefore: number, most = Number.POSITIVE_INFINITY) =>
-      makeBand(
+      makeSection(
         listColumnsAt(side, shown, (def) => this.#sideOf(def)),
         columnsBefore,
         (def) => Math.min(this.widthOf(def), most),
       );
-    const left = makeSide("left", 0, this.maxPinnedWidth);
+    const left = makeSide("left", 0, this.maxPinnedColumnWidth);
     const middle = makeSide("middle", left.columns.length);
     const right = makeSide("right", left.columns.length + middle.columns.length);
     return { left, middle, right };
@@ -116,7 +116,7 @@ export class GridColumns {
     // another side, which would end the drag.
     return (
       this.resized?.wasTooNarrowForTotals ??
-      !this.#leavesRoom([...this.#listPinned("left"), ...this.#listPinned("right")])
+      !this.#leavesRoomForScrolling([...this.#listPinned("left"), ...this.#listPinned("right")])
     );
   }
 
@@ -124,18 +124,18 @@ export class GridColumns {
    * The maximum width of a column at the left edge. These columns never scroll away, so they must not cover
    * the whole grid.
    */
-  get maxPinnedWidth(): number {
+  get maxPinnedColumnWidth(): number {
     const columns = this.#listPinned("left");
-    if (this.#leavesRoom(columns)) return Number.POSITIVE_INFINITY;
+    if (this.#leavesRoomForScrolling(columns)) return Number.POSITIVE_INFINITY;
     return Math.max(MIN_WIDTH, Math.floor((this.gridWidth - MIN_MIDDLE_WIDTH) / columns.length));
   }
 
   #listPinned(edge: "left" | "right"): readonly ColumnDef[] {
     const sideOf = ({ pinned }: ColumnDef): Side => pinned ?? "middle";
-    return flattenColumns(listColumnsAt(edge, this.#listShown(this.defs), sideOf));
+    return flattenColumns(listColumnsAt(edge, this.#filterShownColumns(this.defs), sideOf));
   }
 
-  #leavesRoom(columns: readonly ColumnDef[]): boolean {
+  #leavesRoomForScrolling(columns: readonly ColumnDef[]): boolean {
     const width = columns.reduce((sum, def) => sum + this.widthOf(def), 0);
     return width + MIN_MIDDLE_WIDTH <= this.gridWidth;
   }
@@ -152,12 +152,12 @@ export class GridColumns {
   }
 
   /** The visible columns, from left to right. */
-  get shown(): readonly GridColumn[] {
-    return SIDES.flatMap((side) => this.bands[side].columns);
+  get shownColumns(): readonly GridColumn[] {
+    return SIDES.flatMap((side) => this.sections[side].columns);
   }
 
   get headerRowCount(): number {
-    const { left, middle, right } = this.bands;
+    const { left, middle, right } = this.sections;
     const headers = [...left.headers, ...middle.headers, ...right.headers];
     return Math.max(0, ...headers.map(({ level }) => level)) + 1;
   }
@@ -179,7 +179,7 @@ export class GridColumns {
   }
 
   /** Call while the user is dragging the edge of a column header. */
-  resize(colId: string, width: number): void {
+  resizeColumn(colId: string, width: number): void {
     const { isTooNarrowForTotals } = this;
     this.resized = {
       colId,
@@ -225,7 +225,7 @@ export class GridColumns {
    */
   listDropTargets(def: ColumnDef): readonly PlacedHeader[] {
     const siblings = this.findGroupOf(def.colId)?.children ?? this.defs;
-    const { headers } = this.bands[this.#sideOf(def)];
+    const { headers } = this.sections[this.#sideOf(def)];
     const isBeside = (other: ColumnDef) => !other.isLocked && other.pinned === def.pinned;
     return headers.filter(({ def }) => isBeside(def) && findColumn(siblings, def.colId));
   }
@@ -234,7 +234,7 @@ export class GridColumns {
    * Moves a column or group before another one, or to the end. Returns undefined if its position doesn't
    * change.
    */
-  move(moved: ColumnDef, before: ColumnDef | undefined): ColumnMove | undefined {
+  moveColumn(moved: ColumnDef, before: ColumnDef | undefined): ColumnMove | undefined {
     const siblings = this.listDropTargets(moved).map(({ def }) => def);
     // An answer may have replaced the column objects during the drag, so compare their ids.
     const find = (def: ColumnDef) => siblings.findIndex(({ colId }) => colId === def.colId);
@@ -259,10 +259,10 @@ export class GridColumns {
     return this.userWidths.get(colId) ?? header.userWidth ?? 0;
   }
 
-  #listShown(defs: readonly ColumnDef[]): readonly ColumnDef[] {
+  #filterShownColumns(defs: readonly ColumnDef[]): readonly ColumnDef[] {
     return defs.flatMap((def) => {
       if (!def.children) return this.isShown(def) ? [def] : [];
-      const children = this.#listShown(def.children);
+      const children = this.#filterShownColumns(def.children);
       return children.length > 0 ? [{ ...def, children }] : [];
     });
   }
@@ -284,11 +284,11 @@ function listColumnsAt(
   });
 }
 
-function makeBand(
+function makeSection(
   defs: readonly ColumnDef[],
   columnsBefore: number,
   widthOf: (def: ColumnDef) => number,
-): ColumnBand {
+): ColumnSection {
   const headers: PlacedHeader[] = [];
   const columns: GridColumn[] = [];
   let left = 0;

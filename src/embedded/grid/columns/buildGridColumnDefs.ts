@@ -1,10 +1,10 @@
 import { toList } from "../../../shared/core/json.ts";
-import type { GridViewFlags } from "../state/GridStateValue.ts";
+import type { ViewFlags } from "../state/GridStateValue.ts";
 import type { HeaderInfo, HeaderNode, HeaderStructure } from "../state/serverGrid.ts";
 import { type ColumnDef, columnWidthOf, isMemberColumn, isTotalsHeader } from "./ColumnDef.ts";
 
 interface GridContext {
-  readonly gridView: GridViewFlags;
+  readonly viewFlags: ViewFlags;
   /** Whether users can't sort the rows by any column, even if its header allows it. */
   readonly isUnsortable: boolean;
   readonly hasChildRows?: boolean;
@@ -19,7 +19,7 @@ export function buildGridColumnDefs(
     toList<HeaderNode | null>(nodes).flatMap((node) => {
       const { id = "", children } = node ?? {};
       const header = headers[id] ?? {};
-      if (isHidden(header, others.gridView)) return [];
+      if (isHidden(header, others.viewFlags)) return [];
       const def = makeColumnDef(id, header, { ...others, hasChildRows: hasChildRows ?? false });
       return [children?.length ? makeGroup(def, build(children, others)) : def];
     });
@@ -53,7 +53,7 @@ export function moveDatesToEnd(defs: readonly ColumnDef[]): readonly ColumnDef[]
  * Whether the user has hidden this column of totals or averages. The flag for this has another name if the
  * grid has row headers.
  */
-function isHidden({ headerSubType, dataIndex = "" }: HeaderInfo, view: GridViewFlags): boolean {
+function isHidden({ headerSubType, dataIndex = "" }: HeaderInfo, view: ViewFlags): boolean {
   const hidesAverages = view.renderHeaders ? view.hideGridAverages : view.hideGridSecondaryAverages;
   const hidesTotals = view.renderHeaders ? view.hideGridTotals : view.hideGridSecondaryTotals;
   if (headerSubType === "totalData") {

@@ -1,14 +1,14 @@
 import { expect, test } from "vitest";
-import type { GridViewFlags } from "../state/GridStateValue.ts";
+import type { ViewFlags } from "../state/GridStateValue.ts";
 import type { HeaderInfo, HeaderStructure, ServerRow } from "../state/serverGrid.ts";
 import { buildGridColumnDefs, makeColumnDef, moveDatesToEnd } from "./buildGridColumnDefs.ts";
 import { type ColumnDef, columnWidthOf, flattenColumns, isEditable } from "./ColumnDef.ts";
 import { GridColumns } from "./GridColumns.ts";
 import { headerTreeDepth, writeRowHeaders } from "./rowHeaders.ts";
 
-const SHOWN = {} as GridViewFlags;
-const build = (headers: HeaderStructure, gridView = SHOWN) =>
-  buildGridColumnDefs(headers, { gridView, isUnsortable: false });
+const SHOWN = {} as ViewFlags;
+const build = (headers: HeaderStructure, viewFlags = SHOWN) =>
+  buildGridColumnDefs(headers, { viewFlags, isUnsortable: false });
 
 function describe(headers: readonly HeaderInfo[]): HeaderStructure {
   return {
@@ -151,18 +151,18 @@ test("a column can be moved within its group, and the result names the column wh
     flattenColumns(columns.defs)
       .map(({ colId }) => colId)
       .join("");
-  expect(columns.move(find("a"), find("d"))?.neighbour.colId).toBe("c");
+  expect(columns.moveColumn(find("a"), find("d"))?.neighbour.colId).toBe("c");
   expect(order()).toBe("bcade");
-  expect(columns.move(find("d"), find("b"))?.neighbour.colId).toBe("b");
+  expect(columns.moveColumn(find("d"), find("b"))?.neighbour.colId).toBe("b");
   expect(order()).toBe("dbcae");
-  expect(columns.move(find("d"), find("b"))).toBeUndefined();
+  expect(columns.moveColumn(find("d"), find("b"))).toBeUndefined();
   expect(columns.listDropTargets(find("a")).map(({ def }) => def.colId)).toEqual([
     "d",
     "b",
     "c",
     "a",
   ]);
-  expect(columns.move(find("e"), undefined)).toBeUndefined();
+  expect(columns.moveColumn(find("e"), undefined)).toBeUndefined();
 });
 
 test("a dragged column moves to the right position if an answer replaces all columns during the drag", () => {
@@ -174,7 +174,7 @@ test("a dragged column moves to the right position if an answer replaces all col
   );
   const [, b, c] = defs;
   defs = build();
-  expect(c && columns.move(c, b)?.neighbour).toBe(defs[1]);
+  expect(c && columns.moveColumn(c, b)?.neighbour).toBe(defs[1]);
 });
 
 test("totals only stay at the right edge if this leaves enough room for other columns", () => {
@@ -188,7 +188,7 @@ test("totals only stay at the right edge if this leaves enough room for other co
     () => defs,
     () => false,
   );
-  const widths = () => Object.values(columns.bands).map(({ width }) => width);
+  const widths = () => Object.values(columns.sections).map(({ width }) => width);
   columns.setGridWidth(360);
   expect(widths()).toEqual([180, 70, 80]);
   columns.setGridWidth(359);
@@ -207,9 +207,9 @@ test("a width that the server has refused doesn't return after the user has canc
     () => [sales],
     () => false,
   );
-  columns.resize("sales", 160);
+  columns.resizeColumn("sales", 160);
   columns.endResize();
-  columns.resize("sales", 200);
+  columns.resizeColumn("sales", 200);
   columns.discardPendingWidth("sales", 160);
   expect(columns.widthOf(sales)).toBe(200);
   columns.cancelResize();
@@ -237,10 +237,10 @@ test("a group has a header at each side of the grid where it has columns", () =>
     () => false,
   );
   const list = (side: "middle" | "right") =>
-    columns.bands[side].headers.map(({ def }) => def.colId).join();
+    columns.sections[side].headers.map(({ def }) => def.colId).join();
   columns.setGridWidth(350);
   expect([list("middle"), list("right")]).toEqual(["may,june,sales", "total,sales"]);
-  const [atEdge] = columns.bands.right.headers.filter(({ def }) => def.children);
+  const [atEdge] = columns.sections.right.headers.filter(({ def }) => def.children);
   expect(columns.listDropTargets(atEdge?.def as ColumnDef)).toEqual([atEdge]);
   columns.setGridWidth(200);
   expect([list("middle"), list("right")]).toEqual(["total,may,june,sales", ""]);

@@ -44,7 +44,7 @@ export class CellGestures {
 
   handleClick(event: MouseEvent): void {
     const { target, shiftKey, detail, timeStamp: time } = event;
-    const cell = target instanceof Element && this.#panes.find(target);
+    const cell = target instanceof Element && this.#panes.findCell(target);
     const pressed = this.#pressedControl;
     this.#pressedControl = undefined;
     if (!cell) return;
@@ -63,11 +63,11 @@ export class CellGestures {
 
   handleDoubleClick(event: MouseEvent): void {
     const { target } = event;
-    const found = target instanceof Element && this.#panes.find(target);
+    const found = target instanceof Element && this.#panes.findCell(target);
     if (!found || target.closest(CONTROL_SELECTOR)) return;
     const cell = this.#findFirstClickedCell(event) ?? found;
     this.#cursor.moveToVisibleCell(this.#keys.positionOfCell(cell));
-    const isOpened = this.#grid.figureEntry.openMarkedCell(this.#cursor);
+    const isOpened = this.#grid.figureEntry.editMarkedCell(this.#cursor);
     if (!isOpened) this.#grid.actions.handleCellDoubleClick(cell, event);
   }
 

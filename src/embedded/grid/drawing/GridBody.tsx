@@ -13,7 +13,7 @@ import { Button } from "../../controls/Button.tsx";
 import { isViewMode } from "../../host/page.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import { BarcodePopup } from "../cells/BarcodePopup.tsx";
-import { type ColumnBand, SIDES } from "../columns/GridColumns.ts";
+import { type ColumnSection, SIDES } from "../columns/GridColumns.ts";
 import { NumericCellEditor } from "../entering/NumericCellEditor.tsx";
 import type { GridWidget } from "../GridWidget.ts";
 import { PagingToolbar } from "../paging/PagingToolbar.tsx";
@@ -40,9 +40,9 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const { panes, hover, fieldPosition, cursor, gestures } = drawing;
   const heights = useHeaderHeights(grid, scroller);
   const { columns, rows, selection, indexToReveal, state, figureEntry } = grid;
-  const { line: selected } = selection;
-  const { cell } = figureEntry;
-  const { bands } = columns;
+  const { selectedLine: selected } = selection;
+  const { draftCell } = figureEntry;
+  const { sections } = columns;
   const headerHeight = sum(heights) + 1;
   const totals = grid.listTotals(texts.LOADING);
 
@@ -52,11 +52,14 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   );
   useUnloadWarning(() => {
     figureEntry.finishFigure();
-    return figureEntry.cell !== undefined || grid.sentFigures.hasPendingFigures;
+    return figureEntry.draftCell !== undefined || grid.sentFigures.hasPendingFigures;
   });
   useLayoutEffect(() => panes.show({ totals, headerHeight, selected }));
   // biome-ignore lint/correctness/useExhaustiveDependencies: cells move when these change.
-  useLayoutEffect(() => fieldPosition.keepInView(), [fieldPosition, cell, rows.lines, bands]);
+  useLayoutEffect(
+    () => fieldPosition.keepInView(),
+    [fieldPosition, draftCell, rows.lines, sections],
+  );
   useLayoutEffect(() => {
     if (indexToReveal === undefined) return;
     const index = rows.lines.findIndex((line) => !line.parent && line.index === indexToReveal);
@@ -70,8 +73,8 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
     cursor.goToFirstRow();
   };
   const { shownBarcode } = gestures;
-  const width = sum(SIDES.map((side) => bands[side].width));
-  const isAtTop = state.gridView.displayTotalsAtTop;
+  const width = sum(SIDES.map((side) => sections[side].width));
+  const isAtTop = state.viewFlags.displayTotalsAtTop;
   const totalsHeight = totals.length * ROW_HEIGHT;
   const totalsPanes = totals.length > 0 && (
     <div
@@ -99,7 +102,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
         onClick={({ nativeEvent }) => gestures.handleClick(nativeEvent)}
         onDoubleClick={({ nativeEvent }) => gestures.handleDoubleClick(nativeEvent)}
         // Wait for the next frame, in which the cells that have scrolled into view are drawn.
-        onScroll={() => cell && requestAnimationFrame(fieldPosition.followScroll)}
+        onScroll={() => draftCell && requestAnimationFrame(fieldPosition.moveFieldAfterScroll)}
         onPointerOver={(event) => {
           updateViewMode();
           hover.highlightRow(event);
@@ -120,8 +123,12 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
           {!isAtTop && totalsPanes}
         </div>
       </div>
-      {cell && (
-        <NumericCellEditor figureEntry={figureEntry} cell={cell} fieldPosition={fieldPosition} />
+      {draftCell && (
+        <NumericCellEditor
+          figureEntry={figureEntry}
+          cell={draftCell}
+          fieldPosition={fieldPosition}
+        />
       )}
       {shownBarcode && <BarcodePopup value={shownBarcode} onClose={gestures.closeBarcode} />}
       {rows.hasFailedRows && (
@@ -145,12 +152,12 @@ function isGroupMenuKey({ key, target }: KeyboardEvent): boolean {
 
 /** Empty elements for the cells. `GridPanes` draws the cells there without React, which would be too slow. */
 const Panes = observer(function Panes({ grid, part }: Props & { part: "rows" | "totals" }) {
-  const { bands } = grid.columns;
-  const hasSpans = part === "rows" && grid.state.gridView.renderHeaders;
-  const styleOf = ({ width }: ColumnBand) =>
+  const { sections } = grid.columns;
+  const hasSpans = part === "rows" && grid.state.viewFlags.renderHeaders;
+  const styleOf = ({ width }: ColumnSection) =>
     ({ width, "--columns-width": `${width}px` }) as CSSProperties;
   return SIDES.map((side) => (
-    <div key={side} className={`widgetgrid-part is-${side}`} style={styleOf(bands[side])}>
+    <div key={side} className={`widgetgrid-part is-${side}`} style={styleOf(sections[side])}>
       <div
         className="grid-pane"
         role={side === "middle" ? "rowgroup" : undefined}

@@ -5,7 +5,7 @@ import { makeUniqueKeys } from "../../../shared/ui/makeUniqueKeys.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { type ColumnDef, isTotalsHeader } from "../columns/ColumnDef.ts";
-import { type ColumnBand, type PlacedHeader, SIDES } from "../columns/GridColumns.ts";
+import { type ColumnSection, type PlacedHeader, SIDES } from "../columns/GridColumns.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { menuButtonClassFor } from "../menus/menuItems.ts";
 import { HeaderGestures } from "./HeaderGestures.ts";
@@ -24,11 +24,11 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
     row.current?.addEventListener("touchmove", gestures.preventScroll, { passive: false });
     return gestures.cancelDrag;
   }, [gestures]);
-  const { bands } = grid.columns;
+  const { sections } = grid.columns;
   const { sort } = grid;
   const style: CSSProperties & Record<`--${string}`, string> = {
     height: sum(heights) + 1,
-    "--left-width": `${bands.left.width}px`,
+    "--left-width": `${sections.left.width}px`,
   };
   return (
     // biome-ignore lint/a11y/useSemanticElements: a `tr` can't contain the sticky parts.
@@ -49,10 +49,10 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
         <div
           key={side}
           className={`widgetgrid-part is-${side}`}
-          style={{ width: bands[side].width }}
+          style={{ width: sections[side].width }}
         >
           <Headers
-            band={bands[side]}
+            section={sections[side]}
             heights={heights}
             grid={grid}
             gestures={gestures}
@@ -66,16 +66,16 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
 });
 
 type HeadersProps = Props & {
-  band: ColumnBand;
+  section: ColumnSection;
   gestures: HeaderGestures;
   sortedBy: string | undefined;
   isUp: boolean;
 };
 
 const Headers = memo(function Headers(props: HeadersProps) {
-  const { band, heights, sortedBy, isUp: isAscending, ...others } = props;
-  const keys = makeUniqueKeys(band.headers.map(({ def }) => def.colId));
-  return band.headers.map((header, index) => {
+  const { section, heights, sortedBy, isUp: isAscending, ...others } = props;
+  const keys = makeUniqueKeys(section.headers.map(({ def }) => def.colId));
+  return section.headers.map((header, index) => {
     const { level, def } = header;
     const top = sum(heights.slice(0, level));
     const height = def.children ? (heights[level] ?? 0) : sum(heights) - top;

@@ -45,7 +45,7 @@ export class GridHover {
     const { target, pointerType } = event;
     const cell = target instanceof Element ? target.closest(".is-sparkline") : undefined;
     const chart = cell?.querySelector("svg");
-    const sparkline = cell ? this.#panes.find(cell)?.look?.sparkline : undefined;
+    const sparkline = cell ? this.#panes.findCell(cell)?.look?.sparkline : undefined;
     const { left = 0, top = 0 } = chart?.getBoundingClientRect() ?? {};
     const scale = cell ? getElementScale(cell) : 1;
     const [x, y] = cell ? getPointerPosition(event, cell) : [0, 0];

@@ -16,7 +16,7 @@ export class GridKeys implements KeyboardGrid {
   }
 
   get columnIds(): readonly string[] {
-    return this.#grid.columns.shown.map(({ def }) => def.colId);
+    return this.#grid.columns.shownColumns.map(({ def }) => def.colId);
   }
 
   get rowCount(): number {
@@ -34,18 +34,18 @@ export class GridKeys implements KeyboardGrid {
   rowIdAt(row: number): string | undefined {
     const { lines } = this.#grid.rows;
     const line = lines[row - 1];
-    return line ? line.key : this.#totalsIds[row - 1 - lines.length];
+    return line ? line.key : this.#totalsRowIds[row - 1 - lines.length];
   }
 
   findRow(id: string): number | undefined {
     const { lines } = this.#grid.rows;
     const index = lines.findIndex(({ key }) => key === id);
     if (index >= 0) return 1 + index;
-    const sum = this.#totalsIds.indexOf(id);
+    const sum = this.#totalsRowIds.indexOf(id);
     return sum < 0 ? undefined : 1 + lines.length + sum;
   }
 
-  get #totalsIds(): readonly (string | undefined)[] {
+  get #totalsRowIds(): readonly (string | undefined)[] {
     return this.#grid.listTotals("").map(({ rowId }) => rowId);
   }
 
@@ -53,7 +53,7 @@ export class GridKeys implements KeyboardGrid {
     if (target.matches(COLUMN_EDGE_SELECTOR)) return undefined;
     const header = target.closest<HTMLElement>("[data-header-id]");
     if (header) return { row: 0, column: this.columnIds.indexOf(header.dataset.headerId ?? "") };
-    const found = this.#panes.find(target);
+    const found = this.#panes.findCell(target);
     if (!found) return undefined;
     const { line, def, isTotal } = found;
     const { lines } = this.#grid.rows;
@@ -73,17 +73,17 @@ export class GridKeys implements KeyboardGrid {
 
   /** Columns at the left or right edge are always visible, so only the others need horizontal scrolling. */
   reveal({ row, column }: CellPosition): void {
-    const { shown, bands } = this.#grid.columns;
-    const known = shown[column];
-    const isScrolled = known && bands.middle.columns.includes(known);
+    const { shownColumns, sections } = this.#grid.columns;
+    const known = shownColumns[column];
+    const isScrolled = known && sections.middle.columns.includes(known);
     this.#panes.cells.reveal(row - 1, isScrolled ? known : undefined);
   }
 
   handleKey(event: KeyPress, cell: Element | undefined): boolean {
-    return this.#openMenu(event, cell) || (!event.altKey && this.#handleCellKey(event, cell));
+    return this.#openMenuByKey(event, cell) || (!event.altKey && this.#handleCellKey(event, cell));
   }
 
-  #openMenu({ key, altKey, shiftKey }: KeyPress, cell: Element | undefined): boolean {
+  #openMenuByKey({ key, altKey, shiftKey }: KeyPress, cell: Element | undefined): boolean {
     if (!(altKey && key === "ArrowDown") && !(shiftKey && key === "F10")) return false;
     click(cell?.querySelector(".group-menu-icon, .barcode-icon"));
     return true;
@@ -92,7 +92,7 @@ export class GridKeys implements KeyboardGrid {
   #handleCellKey({ key, shiftKey, ctrlKey }: KeyPress, cell: Element | undefined): boolean {
     if (ctrlKey) return false;
     if (!cell) return false;
-    const found = this.#panes.find(cell);
+    const found = this.#panes.findCell(cell);
     const { line } = found ?? {};
     const isMember = found?.def.kind === "member";
     if (key === "Enter") click(cell);

@@ -99,7 +99,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   #draw(): void {
     const { columns, state } = this.#grid;
     const { lines, selected } = this.#drawnContent;
-    const { bands } = columns;
+    const { sections } = columns;
     const rowHeaders = state.gridData.rows ?? {};
     const surroundings = { rowHeaders, canOpen: this.#grid.rowExpansion.canExpand };
     const common = { rowHeight: ROW_HEIGHT, makeCell: () => new WidgetCell() };
@@ -117,17 +117,17 @@ export class GridPanes implements ScrolledGrid<PaneName> {
       describeRow: () => ({ className: "grid-row", isSelected: false }),
       describeCell: ({ row = {} }, column) => describeTotalsCell(row, column, rowHeaders),
     };
-    const hasSpans = state.gridView.renderHeaders;
-    this.#spans = hasSpans ? listHeaderSpans(lines, bands.left.columns, rowHeaders) : [];
+    const hasSpans = state.viewFlags.renderHeaders;
+    this.#spans = hasSpans ? listHeaderSpans(lines, sections.left.columns, rowHeaders) : [];
     const createPane = (side: Side, part: Part) => {
-      const element = this.#find(`[data-pane=${side}-${part}]`);
-      const { columns, columnsBefore } = bands[side];
+      const element = this.#findElement(`[data-pane=${side}-${part}]`);
+      const { columns, columnsBefore } = sections[side];
       const own = { ...common, columns, columnsBefore, hasRowsInOtherPane: side !== "middle" };
       const rows = side === "left" && hasSpans ? [] : lines;
       const table = part === "rows" ? { ...own, ...body, rows } : { ...own, ...totalsBody };
       return element && { element, table };
     };
-    this.cells.show({
+    this.cells.drawPanes({
       "left-rows": createPane("left", "rows"),
       "middle-rows": createPane("middle", "rows"),
       "right-rows": createPane("right", "rows"),
@@ -147,12 +147,12 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     return { ...look, text: formatWithUnitOf(look.text, enteredFigure, getDecimalSeparator()) };
   }
 
-  #find(selector: string): HTMLElement | undefined {
+  #findElement(selector: string): HTMLElement | undefined {
     return this.cells.element?.querySelector<HTMLElement>(selector) ?? undefined;
   }
 
   /** Returns the cell that contains this element. */
-  find(target: Element): FoundCell | undefined {
+  findCell(target: Element): FoundCell | undefined {
     const found = this.cells.findCell(target);
     if (found?.column) {
       const { row: line, column, pane, cell, look } = found;
@@ -170,9 +170,9 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     const { lines } = this.#drawnContent;
     const part: Part = row < lines.length ? "rows" : "totals";
     const index = part === "rows" ? row : row - lines.length;
-    const { bands } = this.#grid.columns;
-    const side = SIDES.findLast((each) => column >= bands[each].columnsBefore) ?? "left";
-    const position = column - bands[side].columnsBefore;
+    const { sections } = this.#grid.columns;
+    const side = SIDES.findLast((each) => column >= sections[each].columnsBefore) ?? "left";
+    const position = column - sections[side].columnsBefore;
     const pane = this.cells.getPane(`${side}-${part}`);
     const cell = pane?.rowAt(index)?.cellAt(position)?.element;
     return cell ?? (side === "left" ? this.#spanPane?.elementAt(row, column) : undefined);
@@ -180,7 +180,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
 
   /** Returns the element of a cell, or undefined if less than half of the cell is visible. */
   findVisibleElement(cell: GridCell): Element | undefined {
-    const { row, column, known, isScrolled } = this.#locate(cell);
+    const { row, column, known, isScrolled } = this.#locateCell(cell);
     if (row < 0 || !known) return undefined;
     const { top, height, left, width } = this.calculateViewports(this.cells.position)[
       "middle-rows"
@@ -193,16 +193,16 @@ export class GridPanes implements ScrolledGrid<PaneName> {
 
   /** Scrolls just far enough to show the cell. Does nothing if the cell no longer exists. */
   scrollToCell(cell: GridCell): void {
-    const { row, known, isScrolled } = this.#locate(cell);
+    const { row, known, isScrolled } = this.#locateCell(cell);
     if (row >= 0 && known) this.cells.reveal(row, isScrolled ? known : undefined);
   }
 
-  #locate({ line, def }: GridCell) {
-    const { shown, bands } = this.#grid.columns;
+  #locateCell({ line, def }: GridCell) {
+    const { shownColumns, sections } = this.#grid.columns;
     const row = this.#drawnContent.lines.findIndex(({ key }) => key === line.key);
-    const column = shown.findIndex((each) => each.def.colId === def.colId);
-    const known = shown[column];
-    return { row, column, known, isScrolled: known && bands.middle.columns.includes(known) };
+    const column = shownColumns.findIndex((each) => each.def.colId === def.colId);
+    const known = shownColumns[column];
+    return { row, column, known, isScrolled: known && sections.middle.columns.includes(known) };
   }
 
   /** Returns the elements of the row that contains `target`, one for each pane. */
@@ -223,7 +223,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
   onScrollEnd(): void {
     // If the grid has row headers, a row can have several. Screen readers get only the last one as the header
     // of the row.
-    const hasSpans = this.#grid.state.gridView.renderHeaders;
+    const hasSpans = this.#grid.state.viewFlags.renderHeaders;
     for (const part of ["rows", "totals"] as const) {
       const cellsOf = (side: Side, index: number) =>
         this.cells.getPane(`${side}-${part}`)?.listCellsInRow(index) ?? [];
@@ -233,12 +233,12 @@ export class GridPanes implements ScrolledGrid<PaneName> {
         return cellsOf("left", index).slice(-1);
       };
       const endOf = (index: number) => cellsOf("right", index);
-      this.cells.ariaOrder.setRowsAndCells(this.cells.getPane(`middle-${part}`), leadOf, endOf);
+      this.cells.ariaOrder.setRowAndCellOrder(this.cells.getPane(`middle-${part}`), leadOf, endOf);
     }
-    const header = this.#find(".widgetgrid-header");
-    if (header) this.#putHeadersInOrder(header, hasSpans);
+    const header = this.#findElement(".widgetgrid-header");
+    if (header) this.#updateAriaHeaderOrder(header, hasSpans);
     const { element, position, size } = this.cells;
-    const { left, middle, right } = this.#grid.columns.bands;
+    const { left, middle, right } = this.#grid.columns.sections;
     if (element) {
       fadeCutOffCells(element, {
         columns: middle.columns,
@@ -250,7 +250,7 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     }
   }
 
-  #putHeadersInOrder(header: Element, hasSpans: boolean): void {
+  #updateAriaHeaderOrder(header: Element, hasSpans: boolean): void {
     for (const side of SIDES) {
       const titles = [...header.querySelectorAll(`.is-${side} [role=columnheader]`)];
       const pane = this.cells.getPane(`${side}-rows`);
@@ -261,17 +261,17 @@ export class GridPanes implements ScrolledGrid<PaneName> {
       );
     }
     const groups = [...header.querySelectorAll("[role=gridcell]")];
-    this.cells.ariaOrder.setHeaderGroups(header, [
+    this.cells.ariaOrder.appendHeaderGroups(header, [
       ...groups,
       ...(this.#spanPane?.groupHeaders ?? []),
     ]);
   }
 
   onViewportChange({ "middle-rows": view }: Readonly<Record<PaneName, Viewport>>): void {
-    const element = this.#find(".widgetgrid-spans");
+    const element = this.#findElement(".widgetgrid-spans");
     if (!element) this.#spanPane = undefined;
     else this.#spanPane ??= new RowHeaderPane(element);
-    this.#spanPane?.drawInView(this.#spans, view, ROW_HEIGHT);
+    this.#spanPane?.drawVisibleHeaders(this.#spans, view, ROW_HEIGHT);
     const { top, height } = view;
     this.#grid.rows.setVisibleRange(
       Math.floor(top / ROW_HEIGHT),
@@ -283,14 +283,14 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     scrollTop: top,
     scrollLeft,
   }: ScrollPosition): Readonly<Record<PaneName, Viewport>> {
-    const { bands } = this.#grid.columns;
+    const { sections } = this.#grid.columns;
     const { size } = this.cells;
     const { totals, headerHeight } = this.#drawnContent;
     const totalsHeight = totals.length * ROW_HEIGHT;
     const across = {
-      left: { left: 0, width: bands.left.width },
-      middle: { left: scrollLeft, width: size.width - bands.left.width - bands.right.width },
-      right: { left: 0, width: bands.right.width },
+      left: { left: 0, width: sections.left.width },
+      middle: { left: scrollLeft, width: size.width - sections.left.width - sections.right.width },
+      right: { left: 0, width: sections.right.width },
     };
     const rows = { top, height: Math.max(0, size.height - headerHeight - totalsHeight) };
     const sums = { top: 0, height: totalsHeight };
@@ -311,7 +311,7 @@ function describeRow(line: GridLine, isSelected: boolean, isGroup: boolean) {
       "grid-row",
       isSelected && "is-selected",
       !line.row && "is-waiting",
-      line.hasOldFigures && "is-old",
+      line.hasOutdatedFigures && "is-old",
     ),
     isSelected,
     level: line.level,

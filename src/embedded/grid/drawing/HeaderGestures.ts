@@ -1,8 +1,8 @@
 import type { PointerEvent as ReactPointerEvent } from "react";
 import { TAP_TOLERANCE_PX } from "../../../shared/core/tapTolerance.ts";
 import { getElementScale, getPointerPosition } from "../../../shared/ui/elementScale.ts";
+import { cancelOnEscape } from "../../../shared/ui/input/dragWithPointer.ts";
 import { isTouchStoppingScroll, LONG_PRESS_MS } from "../../../shared/ui/input/LongPress.ts";
-import { cancelOnEscape } from "../../../shared/ui/input/trackPointer.ts";
 import { makeDashboardOpenCheck } from "../../host/page.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { PlacedHeader } from "../columns/GridColumns.ts";
@@ -85,7 +85,7 @@ export class HeaderGestures {
     // If the header was removed during the drag, there was no event when the user released the mouse button.
     // So end the drag now.
     if (event.buttons === 0) this.handlePointerUp(event);
-    if (!this.#pressed || !this.#isSamePointer(event)) return;
+    if (!this.#pressed || !this.#isPressedPointer(event)) return;
     const { press, drag } = this.#pressed;
     if (!this.#dragging) {
       if (Math.abs(event.clientX - press.clientX) < drag.tolerancePx) return;
@@ -108,17 +108,17 @@ export class HeaderGestures {
     if (drag.needsLongPress && hasRested && event.cancelable) event.preventDefault();
   };
 
-  #isSamePointer({ pointerId }: Pointer): boolean {
+  #isPressedPointer({ pointerId }: Pointer): boolean {
     return this.#pressed?.press.pointerId === pointerId;
   }
 
   readonly handlePointerUp = (event: Pointer): void => {
-    if (this.#isSamePointer(event)) this.#applyDrag();
+    if (this.#isPressedPointer(event)) this.#applyDrag();
   };
 
   /** Called when the browser takes over the pointer, for example to scroll. */
   readonly handlePointerCancel = (event: Pointer): void => {
-    if (this.#isSamePointer(event)) this.cancelDrag();
+    if (this.#isPressedPointer(event)) this.cancelDrag();
   };
 
   #applyDrag(): void {
@@ -158,7 +158,7 @@ function makeResizeDrag(
   return {
     tolerancePx: EDGE_TOLERANCE_PX,
     needsLongPress: false,
-    moveTo: (x) => columns.resize(def.colId, width + (x - start) / scale),
+    moveTo: (x) => columns.resizeColumn(def.colId, width + (x - start) / scale),
     apply() {
       columns.endResize();
       actions.saveColumnWidth(def, columns.widthOf(def));
@@ -194,7 +194,7 @@ function makeMoveDrag(
       line.style.left = `${edge - toLeft(row.getBoundingClientRect().left)}px`;
     },
     apply() {
-      const move = lastTarget && columns.move(def, before?.def);
+      const move = lastTarget && columns.moveColumn(def, before?.def);
       if (move) actions.saveColumnMove(move);
     },
     revert: () => line.remove(),

@@ -11,7 +11,11 @@ export class RowHeaderPane {
     this.#element = element;
   }
 
-  drawInView(spans: readonly HeaderSpan[], { top, height }: Viewport, rowHeight: number): void {
+  drawVisibleHeaders(
+    spans: readonly HeaderSpan[],
+    { top, height }: Viewport,
+    rowHeight: number,
+  ): void {
     const first = top / rowHeight - 4;
     const end = (top + height) / rowHeight + 4;
     const visible = spans.filter((span) => span.first < end && span.first + span.count > first);

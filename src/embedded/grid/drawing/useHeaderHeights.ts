@@ -10,7 +10,7 @@ export function useHeaderHeights(
   scroller: RefObject<HTMLElement | null>,
 ): readonly number[] {
   const [heights, setHeights] = useState<readonly number[]>([25]);
-  const { bands, headerRowCount, resized } = columns;
+  const { sections, headerRowCount, resized } = columns;
   // biome-ignore lint/correctness/useExhaustiveDependencies: texts wrap differently when these change.
   useLayoutEffect(() => {
     const { current: element } = scroller;
@@ -28,6 +28,6 @@ export function useHeaderHeights(
       observer.disconnect();
       document.fonts.removeEventListener("loadingdone", measure);
     };
-  }, [headerRowCount, bands, resized, sort]);
+  }, [headerRowCount, sections, resized, sort]);
   return heights;
 }

@@ -24,10 +24,10 @@ export class FieldPosition {
    * user has scrolled away.
    */
   keepInView(): void {
-    const { cell } = this.#grid.figureEntry;
-    if (!cell || this.isScrolledAway) return;
-    this.#panes.scrollToCell(cell.gridCell);
-    this.#moveFieldOver(cell.gridCell);
+    const { draftCell } = this.#grid.figureEntry;
+    if (!draftCell || this.isScrolledAway) return;
+    this.#panes.scrollToCell(draftCell.gridCell);
+    this.#moveFieldOver(draftCell.gridCell);
   }
 
   scrollBackToCell(): void {
@@ -39,11 +39,11 @@ export class FieldPosition {
    * Call when the user has scrolled. Moves the field with its cell. The entry of figures doesn't end, because
    * the mouse wheel may still be turning while the user types the next figure.
    */
-  followScroll(): void {
-    const { cell } = this.#grid.figureEntry;
-    if (cell)
+  moveFieldAfterScroll(): void {
+    const { draftCell } = this.#grid.figureEntry;
+    if (draftCell)
       this.isScrolledAway =
-        !this.#moveFieldOver(cell.gridCell) && this.#grid.hasCell(cell.gridCell);
+        !this.#moveFieldOver(draftCell.gridCell) && this.#grid.hasCell(draftCell.gridCell);
   }
 
   /**

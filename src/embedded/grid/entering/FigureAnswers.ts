@@ -38,7 +38,7 @@ export class FigureAnswers {
    */
   lastShownNumber = 0;
   /** True while the host page applies the answer to a figure. */
-  isUpdatingPage = false;
+  isPageApplyingAnswer = false;
 
   constructor(sid: string | undefined) {
     this.#sid = sid;
@@ -57,7 +57,7 @@ export class FigureAnswers {
     this.#sentCount += 1;
     const figureNumber = this.#sentCount;
     const changeCounts = new Map(
-      this.#grids.map((grid) => [grid, grid.sentFigures.changeCountWithoutFigures]),
+      this.#grids.map((grid) => [grid, grid.sentFigures.nonFigureChangeCount]),
     );
     return (answer) => {
       // The answer to a later figure is already visible. This answer is older, so don't show it. Load the
@@ -67,7 +67,7 @@ export class FigureAnswers {
       this.#showAnswer(
         answer,
         figure,
-        (grid) => changeCounts.get(grid) !== grid.sentFigures.changeCountWithoutFigures,
+        (grid) => changeCounts.get(grid) !== grid.sentFigures.nonFigureChangeCount,
       );
     };
   }
@@ -106,9 +106,9 @@ export class FigureAnswers {
   }
 
   runPageUpdate(update: () => void): void {
-    this.isUpdatingPage = true;
+    this.isPageApplyingAnswer = true;
     update();
-    this.isUpdatingPage = false;
+    this.isPageApplyingAnswer = false;
   }
 
   /** Call when the grids may lack these figures. `reloadOutdatedGrids` then loads the grids again. */
@@ -139,7 +139,7 @@ export class FigureAnswers {
     );
     this.cancelPlannedReloads();
     if (!makeDashboardOpenCheck(this.#sid)()) return;
-    for (const grid of this.#grids) grid.showServerOrder();
+    for (const grid of this.#grids) grid.moveRowsToServerOrder();
     await Promise.all(outdated.map(({ sentFigures }) => sentFigures.reloadGrid()));
   }
 }

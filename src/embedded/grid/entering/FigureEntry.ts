@@ -11,7 +11,7 @@ import {
   applyKey,
   changeText,
   type Draft,
-  detachDraft,
+  detachDraftFromCell,
   type EntryResult,
   type EntryState,
   endEntry,
@@ -22,7 +22,7 @@ import {
   openFigure,
 } from "./figureEntryRules.ts";
 import type { PressedKey } from "./figureKeys.ts";
-import { describeUnsavedFigure } from "./identifyFigure.ts";
+import { makeUnsavedFigureMessage } from "./identifyFigure.ts";
 import { formatWithUnitOf } from "./numericEdit.ts";
 
 type Cursor = Pick<GridCursor, "currentCell" | "position" | "size" | "moveAndScrollTo">;
@@ -61,7 +61,7 @@ export class FigureEntry {
    * The cell in which the user is typing. Unlike `draft`, this doesn't change with each character, so views
    * that only need the cell are not redrawn.
    */
-  get cell(): FigureCell | undefined {
+  get draftCell(): FigureCell | undefined {
     return this.draft?.cell;
   }
 
@@ -89,7 +89,7 @@ export class FigureEntry {
     const result = applyKey(
       { ...this.state, position },
       key,
-      this.#describeGrid(cursor),
+      this.#makeFigureGrid(cursor),
       isCaretAtEnd,
     );
     this.#applyResult(result);
@@ -102,10 +102,10 @@ export class FigureEntry {
    * Call after a double click. Opens the figure in the marked cell for editing. Returns false if the user
    * can't enter a figure there.
    */
-  openMarkedCell(cursor: Cursor): boolean {
+  editMarkedCell(cursor: Cursor): boolean {
     const result = openFigure(
       { ...this.state, position: cursor.position },
-      this.#describeGrid(cursor),
+      this.#makeFigureGrid(cursor),
     );
     if (!result) return false;
     this.#applyResult(result);
@@ -141,9 +141,9 @@ export class FigureEntry {
    * back.
    */
   detachDraftIfCellGone(): void {
-    const { cell } = this;
-    if (cell && this.#grid.isIdle && !this.#grid.hasCell(cell.gridCell))
-      this.#applyResult(detachDraft(this.state));
+    const { draftCell } = this;
+    if (draftCell && this.#grid.isIdle && !this.#grid.hasCell(draftCell.gridCell))
+      this.#applyResult(detachDraftFromCell(this.state));
   }
 
   /**
@@ -168,13 +168,13 @@ export class FigureEntry {
     if (isActive) this.#mayContinueInOtherRow = false;
     if (unsaved)
       this.reportUnsavedFigure(
-        describeUnsavedFigure(this.#grid, unsaved.cell?.gridCell, unsaved.text),
+        makeUnsavedFigureMessage(this.#grid, unsaved.cell?.gridCell, unsaved.text),
       );
     if (toSave) this.#grid.actions.saveFigure(toSave.cell.gridCell, toSave.value, toSave.cell.sid);
     if (!isActive) this.#grid.sentFigures.sendLastFigure();
   }
 
-  #describeGrid({ size, currentCell }: Cursor): FigureGrid {
+  #makeFigureGrid({ size, currentCell }: Cursor): FigureGrid {
     const grid = this.#grid;
     const { lines } = grid.rows;
     // While other rows are loading, it is unknown to which row the arrow keys have moved. Only a row that the
@@ -182,14 +182,14 @@ export class FigureEntry {
     const { areRowsLoading } = grid.pendingChanges;
     const find = ({ row, column }: CellPosition): GridCell | undefined => {
       const line = lines[row - 1];
-      const def = grid.columns.shown[column]?.def;
+      const def = grid.columns.shownColumns[column]?.def;
       return line && def && { line, def, isTotal: false };
     };
     return {
       ...size,
       cellAt(position) {
         const gridCell = find(position);
-        if (!gridCell || !grid.canEdit(gridCell)) return undefined;
+        if (!gridCell || !grid.canEditCell(gridCell)) return undefined;
         if (areRowsLoading && currentCell.row.id !== gridCell.line.key) return undefined;
         return { gridCell, sid: getSid(), previousContent: readVisibleContent(grid, gridCell) };
       },

@@ -110,7 +110,7 @@ export class FigureQueue {
     return new Promise((resolve) => {
       const cellId = JSON.stringify(figure.identity);
       this.#figures = [...this.#figures, { ...figure, cellId, state: "held", resolve }];
-      this.#sendNext();
+      this.#sendReadyFigures();
     });
   }
 
@@ -119,7 +119,7 @@ export class FigureQueue {
    * page, or request something else, such as other dates.
    */
   sendLastFigure(): void {
-    void this.#sendNextOrReload(true);
+    void this.#sendReadyFiguresOrReload(true);
   }
 
   /**
@@ -135,7 +135,7 @@ export class FigureQueue {
     for (const entry of this.#figures) if (entry.state === "held") void this.#send(entry);
   }
 
-  #sendNext(mustSendLast = false): void {
+  #sendReadyFigures(mustSendLast = false): void {
     for (const [index, entry] of this.#figures.entries()) {
       const isLast = index === this.#figures.length - 1 && !mustSendLast;
       const isWaiting = isLast && this.#figures.some(({ state }) => state === "sent");
@@ -149,26 +149,26 @@ export class FigureQueue {
     entry.state = "sent";
     const timer = setTimeout(() => {
       entry.state = "late";
-      void this.#sendNextOrReload();
+      void this.#sendReadyFiguresOrReload();
     }, LATE_AFTER_MS);
     // The answer to the last figure may lack the results of the others, because some servers send only what
     // this figure has changed, or refuse it. So plan to load the grids again.
     if (this.#figures.length > 1) this.answers.planReloadFor(...this.#figures);
-    await this.#request(entry);
+    await this.#requestSave(entry);
     clearTimeout(timer);
     this.#figures = this.#figures.filter((other) => other !== entry);
     this.answers.redrawFigure(entry);
-    await this.#sendNextOrReload();
+    await this.#sendReadyFiguresOrReload();
     entry.resolve();
   }
 
-  async #sendNextOrReload(mustSendLast = false): Promise<void> {
-    this.#sendNext(mustSendLast);
+  async #sendReadyFiguresOrReload(mustSendLast = false): Promise<void> {
+    this.#sendReadyFigures(mustSendLast);
     if (this.#figures.every(({ state }) => state === "late"))
       await this.answers.reloadOutdatedGrids();
   }
 
-  async #request(figure: Figure): Promise<void> {
+  async #requestSave(figure: Figure): Promise<void> {
     const { identity, value, onSaved, onFailed } = figure;
     const body = { ...identity, value, dashboardSid: this.#sid };
     const showAnswer = this.answers.expectAnswer(figure);

@@ -90,8 +90,8 @@ export class KeyboardCapture {
   readonly #onKeyDown = (event: KeyboardEvent): void => {
     if (isInputMethodKey(event)) return;
     const holder = findFocusHolder(this.#scroller);
-    this.#noteTypingElsewhere(holder);
-    if (!this.#isForGrid(event, holder)) {
+    this.#trackTypingElsewhere(holder);
+    if (!this.#isKeyForGrid(event, holder)) {
       this.#figureEntry.clearUnsavedFigureMessages();
       return;
     }
@@ -100,7 +100,7 @@ export class KeyboardCapture {
     (field ?? this.#scroller).focus({ preventScroll: true });
     const isCaretAtEnd = field?.selectionEnd === field?.value.length;
     const nextHandler = this.#figureEntry.handleKey(event, this.#cursor, isCaretAtEnd);
-    if (!this.#figureEntry.cell) this.#scroller.focus({ preventScroll: true });
+    if (!this.#figureEntry.draftCell) this.#scroller.focus({ preventScroll: true });
     if (nextHandler === "page") return;
     event.stopPropagation();
     if (nextHandler === "grid") this.#cursor.onKeyDown(event);
@@ -108,7 +108,7 @@ export class KeyboardCapture {
     else event.preventDefault();
   };
 
-  #noteTypingElsewhere(holder: FocusHolder): void {
+  #trackTypingElsewhere(holder: FocusHolder): void {
     const isOver = !this.#otherInputArea?.checkVisibility({
       checkOpacity: true,
       checkVisibilityCSS: true,
@@ -117,7 +117,7 @@ export class KeyboardCapture {
     if (holder === "other") this.#otherInputArea ??= document.activeElement?.parentElement;
   }
 
-  #isForGrid(event: KeyboardEvent, holder: FocusHolder): boolean {
+  #isKeyForGrid(event: KeyboardEvent, holder: FocusHolder): boolean {
     if (!this.#figureEntry.isActive) return findFocusedElement() === this.#scroller;
     if (holder === "other" || this.#otherInputArea) return false;
     if (holder !== "message") return true;

@@ -24,7 +24,7 @@ export class OutsideClicks {
   readonly #figureEntry: FigureEntry;
   readonly #cursor: GridCursor;
   /** The time when the browser window last came to the front. */
-  #returnedAt = Number.NEGATIVE_INFINITY;
+  #windowFocusedAt = Number.NEGATIVE_INFINITY;
 
   constructor(scroller: HTMLElement, figureEntry: FigureEntry, cursor: GridCursor) {
     this.#scroller = scroller;
@@ -43,12 +43,12 @@ export class OutsideClicks {
     return () => end.abort();
   }
 
-  get #hasWindowJustReturned(): boolean {
-    return performance.now() - this.#returnedAt < WINDOW_RETURN_MS;
+  get #wasWindowJustFocused(): boolean {
+    return performance.now() - this.#windowFocusedAt < WINDOW_RETURN_MS;
   }
 
   readonly #onFocus = ({ target }: Event): void => {
-    if (target === window) this.#returnedAt = performance.now();
+    if (target === window) this.#windowFocusedAt = performance.now();
   };
 
   readonly #onMouseDown = (event: MouseEvent): void => {
@@ -59,7 +59,7 @@ export class OutsideClicks {
     const isCursorMoved =
       maskedElement !== undefined && this.#cursor.moveToCellContaining(maskedElement);
     if (this.#figureEntry.mustKeepRowOrder && (isCursorMoved || this.#shouldEndFigure(event))) {
-      if (isCursorMoved || this.#isOnRow(event)) this.#figureEntry.endFigureKeepingRowOrder();
+      if (isCursorMoved || this.#isClickOnRow(event)) this.#figureEntry.endFigureKeepingRowOrder();
       else this.#figureEntry.endEntry();
     }
     if (!isCursorMoved) return;
@@ -69,7 +69,7 @@ export class OutsideClicks {
     this.#scroller.focus({ preventScroll: true });
   };
 
-  #isOnRow({ target }: MouseEvent): boolean {
+  #isClickOnRow({ target }: MouseEvent): boolean {
     const rows = this.#scroller.querySelector(".widgetgrid-rows");
     return target instanceof Node && rows?.contains(target) === true;
   }
@@ -88,7 +88,7 @@ export class OutsideClicks {
     if (grid.contains(target)) return !target.matches(COLUMN_EDGE_SELECTOR);
     const isAnswer = !canGridTakeFocus(scroller) && document.activeElement?.contains(target);
     return (
-      !isAnswer && !this.#hasWindowJustReturned && !isClickOnCover(event, field ?? scroller, grid)
+      !isAnswer && !this.#wasWindowJustFocused && !isClickOnCover(event, field ?? scroller, grid)
     );
   }
 
@@ -104,7 +104,7 @@ export class OutsideClicks {
     setTimeout(() => {
       if (document.activeElement?.matches("iframe:hover")) this.#figureEntry.endEntry();
       const isClosed = document.hasFocus() && document.activeElement === document.body;
-      if (isOnScreen && isClosed && !this.#hasWindowJustReturned) this.#figureEntry.finishFigure();
+      if (isOnScreen && isClosed && !this.#wasWindowJustFocused) this.#figureEntry.finishFigure();
     });
   };
 }

@@ -1,5 +1,5 @@
 import { toObject } from "../../../shared/core/json.ts";
-import { describeFailure } from "../../host/failures.ts";
+import { getFailureMessage } from "../../host/failures.ts";
 import { getSid } from "../../host/page.ts";
 import { isTemporaryFailure } from "../../host/request.ts";
 import { onAnswerApplied } from "../../host/widgets.ts";
@@ -8,7 +8,7 @@ import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { PendingChange } from "../state/PendingChanges.ts";
 import { type FigureQueue, figureQueueOf } from "./FigureQueue.ts";
-import { describeUnsavedFigure, identifyFigure } from "./identifyFigure.ts";
+import { identifyFigure, makeUnsavedFigureMessage } from "./identifyFigure.ts";
 import { formatWithUnitOf } from "./numericEdit.ts";
 
 /**
@@ -46,31 +46,31 @@ export class SentFigures {
   }
 
   /** True while the host page applies the answer to a figure. */
-  get isUpdatingPage(): boolean {
-    return this.#queue.answers.isUpdatingPage;
+  get isPageApplyingAnswer(): boolean {
+    return this.#queue.answers.isPageApplyingAnswer;
   }
 
   /**
    * How often the grid has changed, without the answers to figures. If this number has increased since a
    * figure was sent, the answer to the figure may be outdated.
    */
-  get changeCountWithoutFigures(): number {
+  get nonFigureChangeCount(): number {
     return this.#pageChangeCount + this.#grid.pendingChanges.changeCount;
   }
 
   /** How often the grid has changed, including the answers to figures. */
-  get changeCountWithFigures(): number {
-    return this.changeCountWithoutFigures + this.#queue.answers.lastShownNumber;
+  get totalChangeCount(): number {
+    return this.nonFigureChangeCount + this.#queue.answers.lastShownNumber;
   }
 
   /**
    * Call when the grid is on the page. It then shows the answers to all figures of the dashboard, until the
    * returned function is called.
    */
-  attach(): () => void {
+  startShowingAnswers(): () => void {
     const leave = this.#queue.addGrid(this.#grid);
     const endHearing = onAnswerApplied(this.#grid.host.widgetRecord, ({ answer }) => {
-      if (!this.isUpdatingPage && toObject(answer).swapGrid) this.#pageChangeCount += 1;
+      if (!this.isPageApplyingAnswer && toObject(answer).swapGrid) this.#pageChangeCount += 1;
     });
     return () => {
       endHearing();
@@ -96,7 +96,7 @@ export class SentFigures {
 
   /** Returns the figure that the user has entered in a cell. Undefined if the server has answered it. */
   findPendingValue(cell: GridCell): number | undefined {
-    if (!this.hasPendingFigures || !this.#grid.canEdit(cell)) return undefined;
+    if (!this.hasPendingFigures || !this.#grid.canEditCell(cell)) return undefined;
     return this.#queue.findPendingValue(identifyFigure(this.#grid, cell));
   }
 
@@ -138,8 +138,8 @@ export class SentFigures {
   #reportFailure(failure: unknown, cell: GridCell, value: number): void {
     const serverContent = cell.line.row?.[cell.def.colId];
     const text = formatWithUnitOf(serverContent, value, getDecimalSeparator());
-    const outcome = describeUnsavedFigure(this.#grid, cell, text);
-    const reason = isTemporaryFailure(failure) ? "" : describeFailure(failure);
+    const outcome = makeUnsavedFigureMessage(this.#grid, cell, text);
+    const reason = isTemporaryFailure(failure) ? "" : getFailureMessage(failure);
     this.#grid.figureEntry.reportUnsavedFigure(`${outcome} ${reason}`.trim());
   }
 
@@ -155,7 +155,7 @@ export class SentFigures {
    * Returns the `buildRequest` function of a request that loads the grid again. If another request already
    * covers this reload, the function returns undefined.
    */
-  #makeReloadRequest(): PendingChange["buildRequest"] {
+  #makeReloadRequestBuilder(): PendingChange["buildRequest"] {
     this.#wantedReloads += 1;
     const turn = this.#wantedReloads;
     return (isRepeated) => {
@@ -167,7 +167,7 @@ export class SentFigures {
   }
 
   async reloadGrid({
-    buildRequest = this.#makeReloadRequest(),
+    buildRequest = this.#makeReloadRequestBuilder(),
     ...options
   }: Partial<
     Pick<PendingChange, "buildRequest" | "explain" | "handleFailure">

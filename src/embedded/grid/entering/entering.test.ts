@@ -24,7 +24,7 @@ async function start() {
     held.splice(place, 1)[0]?.();
   };
   const enter = (row: number, text: string) => {
-    expect(grid.figureEntry.openMarkedCell(cursorAt(grid, placeOf(grid, row)))).toBe(true);
+    expect(grid.figureEntry.editMarkedCell(cursorAt(grid, placeOf(grid, row)))).toBe(true);
     grid.figureEntry.changeText(text);
     grid.figureEntry.finishFigure();
   };
@@ -41,11 +41,11 @@ async function start() {
 
 /** Returns a cursor that marks this cell. */
 function cursorAt({ rows, columns }: GridWidget, { line, def }: Omit<GridCell, "isTotal">) {
-  const column = columns.shown.findIndex((each) => each.def.colId === def.colId);
+  const column = columns.shownColumns.findIndex((each) => each.def.colId === def.colId);
   return {
     currentCell: FIRST_CELL,
     position: { row: 1 + rows.lines.indexOf(line), column },
-    size: { rowCount: rows.lines.length, columnCount: columns.shown.length, rowsInView: 3 },
+    size: { rowCount: rows.lines.length, columnCount: columns.shownColumns.length, rowsInView: 3 },
     moveAndScrollTo: () => undefined,
   };
 }
@@ -58,7 +58,7 @@ function turnOver(widget: JsonObject): JsonObject {
 
 function placeOf(grid: GridWidget, row: number): GridCell {
   const line = grid.rows.lines[row];
-  const column = grid.columns.shown.find(({ def }) => def.colId === "own_figure");
+  const column = grid.columns.shownColumns.find(({ def }) => def.colId === "own_figure");
   if (!line || !column) throw new Error("There is no such cell.");
   return { line, def: column.def, isTotal: false };
 }
@@ -171,7 +171,7 @@ test("a member that is selected after entering a figure stays selected when the 
   await letThrough();
   await isSelected;
   grid.figureEntry.endEntry();
-  expect(grid.selection.line?.key).toBe(place.line.key);
+  expect(grid.selection.selectedLine?.key).toBe(place.line.key);
 });
 
 test("drilling into a member after entering a figure shows the members below it, even if they are as many", async () => {
@@ -318,7 +318,7 @@ async function startTurned() {
   record.apply({ swapGrid: { rows } });
   const find = (row: string, column: string) => {
     const line = grid.findLine(row);
-    const def = grid.columns.shown.find(({ def }) => def.headerName === column)?.def;
+    const def = grid.columns.shownColumns.find(({ def }) => def.headerName === column)?.def;
     if (!line || !def) throw new Error("There is no such cell.");
     return { line, def };
   };
@@ -328,7 +328,7 @@ async function startTurned() {
 test("if measures are rows, figures can only be entered in the row of their measure, and not in totals", async () => {
   const { find, grid, id } = await startTurned();
   const canEdit = (row: string, column: string) =>
-    grid.canEdit({ ...find(row, column), isTotal: false });
+    grid.canEditCell({ ...find(row, column), isTotal: false });
   expect(canEdit(id, "France")).toBe(true);
   expect([canEdit(id, "Total"), canEdit("this_1", "France")]).toEqual([false, false]);
 });
@@ -336,7 +336,7 @@ test("if measures are rows, figures can only be entered in the row of their meas
 test("if measures are rows, the message about a lost figure names the member of the column", async () => {
   const { grid, id, find, page } = await startTurned();
   const { line, def } = find(id, "France");
-  expect(grid.figureEntry.openMarkedCell(cursorAt(grid, { line, def }))).toBe(true);
+  expect(grid.figureEntry.editMarkedCell(cursorAt(grid, { line, def }))).toBe(true);
   grid.figureEntry.changeText("7");
   vi.stubGlobal("fetch", () => Promise.reject(new TypeError("Failed to fetch")));
   grid.figureEntry.finishFigure();
@@ -362,7 +362,7 @@ test.each([
 
 test("if measures are rows, the members stay in their columns until the user has finished", async () => {
   const { grid, id, find, posted, record } = await startTurned();
-  const names = () => grid.columns.shown.map(({ def }) => def.headerName);
+  const names = () => grid.columns.shownColumns.map(({ def }) => def.headerName);
   const before = names();
   const { headerTrees, headerMap } = Object(record.getPath("swapGrid.columns"));
   const france = find(id, "France").def.colId;
@@ -377,7 +377,7 @@ test("if measures are rows, the members stay in their columns until the user has
     return Response.json({ widgets: [{ id: record.get("id"), swapGrid: { columns, records } }] });
   });
   for (const text of ["7", "8"]) {
-    expect(grid.figureEntry.openMarkedCell(cursorAt(grid, find(id, "France")))).toBe(true);
+    expect(grid.figureEntry.editMarkedCell(cursorAt(grid, find(id, "France")))).toBe(true);
     grid.figureEntry.changeText(text);
     grid.figureEntry.finishFigure();
     await vi.waitFor(() => expect(grid.sentFigures.hasPendingFigures).toBe(false));
@@ -392,9 +392,9 @@ test("if measures are rows, the members stay in their columns until the user has
 
 test("if measures are rows, the columns change with the filters, even while figures are entered", async () => {
   const { grid, id, find, record } = await startTurned();
-  const names = () => grid.columns.shown.map(({ def }) => def.headerName);
+  const names = () => grid.columns.shownColumns.map(({ def }) => def.headerName);
   const before = names();
-  expect(grid.figureEntry.openMarkedCell(cursorAt(grid, find(id, "France")))).toBe(true);
+  expect(grid.figureEntry.editMarkedCell(cursorAt(grid, find(id, "France")))).toBe(true);
   const { headerTrees, headerMap } = Object(record.getPath("swapGrid.columns"));
   const { colId } = find(id, "Iberia").def;
   const columns = {
@@ -408,10 +408,10 @@ test("if measures are rows, the columns change with the filters, even while figu
 
 test("if measures are rows, the user can reorder them after entering a figure", async () => {
   const { grid, id, find, record } = await startTurned();
-  expect(grid.figureEntry.openMarkedCell(cursorAt(grid, find(id, "France")))).toBe(true);
+  expect(grid.figureEntry.editMarkedCell(cursorAt(grid, find(id, "France")))).toBe(true);
   grid.figureEntry.endFigureKeepingRowOrder();
   const { line } = find("this_1", "France");
-  const def = grid.columns.shown.find((column) => column.def.colId === "member")?.def;
+  const def = grid.columns.shownColumns.find((column) => column.def.colId === "member")?.def;
   if (def) grid.menu.openForCell({ line, def, isTotal: false }, {} as Element);
   grid.menu.runItem({ text: "Reorder Measures" });
   const records = grid.state.storedRows.toReversed();
@@ -446,7 +446,7 @@ test("on the next day, scrolling doesn't end the figure that is being typed, or 
   vi.setSystemTime(new Date("2027-01-04T08:00:00"));
   server.setToday("2027-01-04");
   const place = placeOf(grid, 60);
-  grid.figureEntry.openMarkedCell(cursorAt(grid, place));
+  grid.figureEntry.editMarkedCell(cursorAt(grid, place));
   grid.figureEntry.changeText("7");
   await show(85);
   expect(grid.figureEntry.draft?.text).toBe("7");
@@ -476,7 +476,7 @@ test("after the user has entered figures far down in an endless grid, no rows ar
   grid.rows.setVisibleRange(95, 120);
   await vi.waitFor(() => expect(grid.rows.lines[119]?.row).toBeDefined());
   for (const row of [95, 96]) {
-    grid.figureEntry.openMarkedCell(cursorAt(grid, placeOf(grid, row)));
+    grid.figureEntry.editMarkedCell(cursorAt(grid, placeOf(grid, row)));
     grid.figureEntry.changeText("7");
     grid.figureEntry.finishFigure();
   }
@@ -494,7 +494,7 @@ test("in an endless grid, a new member doesn't replace the one whose figure is b
   grid.rows.setVisibleRange(50, 60);
   await vi.waitFor(() => expect(grid.rows.lines[50]?.row).toBeDefined());
   const place = placeOf(grid, 50);
-  expect(grid.figureEntry.openMarkedCell(cursorAt(grid, place))).toBe(true);
+  expect(grid.figureEntry.editMarkedCell(cursorAt(grid, place))).toBe(true);
   const paging = { ...grid.state.gridData.pageData, currentPage: 2 };
   record.apply({ swapGrid: { records: [{ rowId: "new", member: "New" }], paging } });
   expect(grid.rows.lines[50]?.key).toBe(place.line.key);
@@ -505,7 +505,7 @@ test("in an endless grid, rows whose order has changed are only loaded when the 
   grid.toggleSort(placeOf(grid, 0).def);
   await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   const { key } = placeOf(grid, 0).line;
-  grid.figureEntry.openMarkedCell(cursorAt(grid, placeOf(grid, 0)));
+  grid.figureEntry.editMarkedCell(cursorAt(grid, placeOf(grid, 0)));
   grid.figureEntry.changeText("7");
   grid.figureEntry.finishFigure();
   await vi.waitFor(() => expect(grid.sentFigures.hasPendingFigures).toBe(false));

@@ -10,7 +10,7 @@ import { keyEffectsOf, type PressedKey } from "./figureKeys.ts";
 import {
   canBeInFigure,
   type EditStart,
-  isValidInput,
+  isValidFigureText,
   parseChangedFigure,
   startEdit,
 } from "./numericEdit.ts";
@@ -198,7 +198,7 @@ export function endEntry({ draft }: EntryState): EntryResult {
  * Call when the row or column of the figure no longer exists. Further digits then belong to no cell, so that
  * they can't end up in another one.
  */
-export function detachDraft({ draft, ...state }: EntryState): EntryResult {
+export function detachDraftFromCell({ draft, ...state }: EntryState): EntryResult {
   const { toSave, unsaved } = endDraft(draft);
   const emptyDraft: Draft = { text: "", selection: "end" };
   // Tell the user that the text was not saved, unless they have only opened the figure and changed nothing.
@@ -248,7 +248,7 @@ function selectInvalidText(state: StateWithPosition, invalid: Draft): KeyResult 
 
 function endDraft(draft: Draft | undefined): DraftResult {
   const { cell, text = "", isReplacement } = draft ?? {};
-  if (!cell || !isValidInput(text, cell.previousContent, getDecimalSeparator())) {
+  if (!cell || !isValidFigureText(text, cell.previousContent, getDecimalSeparator())) {
     // A text without any digit is not a figure, so there is nothing to save or to report.
     return draft && /\p{Nd}/u.test(text) ? { unsaved: draft } : {};
   }

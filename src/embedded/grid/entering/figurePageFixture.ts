@@ -148,10 +148,10 @@ export async function openFigureGrid(settings: Settings) {
       return rows.lines.length;
     },
     get columns() {
-      return columns.shown.length;
+      return columns.shownColumns.length;
     },
     get own() {
-      return columns.shown.findIndex(({ def }) => def.colId === FIGURE_COLUMN);
+      return columns.shownColumns.findIndex(({ def }) => def.colId === FIGURE_COLUMN);
     },
     findMember: (row: number) => nameMember(rows.lines[row]?.row?.path) || undefined,
   };
@@ -175,7 +175,7 @@ export async function openFigureGrid(settings: Settings) {
     async findCells(): Promise<readonly Element[]> {
       if (!scroller.isConnected) throw new Error("The grid is gone.");
       // Columns become wider with the entered figures, so scroll to the right place first.
-      scroller.scrollTo({ left: columns.shown[sheet.own]?.left ?? 0 });
+      scroller.scrollTo({ left: columns.shownColumns[sheet.own]?.left ?? 0 });
       await new Promise(requestAnimationFrame);
       await new Promise(requestAnimationFrame);
       const selector = `[data-pane=middle-rows] [aria-colindex="${sheet.own + 1}"]`;

@@ -6,10 +6,10 @@ import type { GridWidget } from "../GridWidget.ts";
 import {
   type CellMember,
   type FocusStep,
-  findSelectedBy,
+  findCellMember,
+  findGroupingLevel,
   focusPathOf,
   keyDimensionOf,
-  memberOf,
   memberSideOf,
 } from "../members/cellMember.ts";
 import { findHeader } from "../state/findHeader.ts";
@@ -18,7 +18,7 @@ import { findHeader } from "../state/findHeader.ts";
 export function identifyFigure(grid: GridWidget, cell: GridCell) {
   const side = memberSideOf(grid, "dateTime");
   const focusPath = focusPathOf(grid, cell, side);
-  const member = memberOf(grid, cell, side);
+  const member = findCellMember(grid, cell, side);
   return {
     focusId: member.hostcode,
     focusPath,
@@ -34,7 +34,11 @@ export function identifyFigure(grid: GridWidget, cell: GridCell) {
 const MAX_SHOWN_LENGTH = 30;
 
 /** Returns a message such as "12 was not saved for France." */
-export function describeUnsavedFigure(grid: GridWidget, cell: GridCell | undefined, text: string) {
+export function makeUnsavedFigureMessage(
+  grid: GridWidget,
+  cell: GridCell | undefined,
+  text: string,
+) {
   const name = cell ? findMemberName(cell) : grid.host.widgetRecord.get("title");
   const start = text.length > MAX_SHOWN_LENGTH ? `${text.slice(0, MAX_SHOWN_LENGTH)}…` : text;
   return format(getResourceText("FIGURE_NOT_SAVED"), String(name ?? ""), start);
@@ -69,8 +73,8 @@ export function containsMeasure({ state }: GridWidget, names: ReadonlySet<unknow
  * path, but the server expects one.
  */
 function buildFocusWithoutPath(grid: GridWidget, { memberName, dates }: CellMember) {
-  const selectedBy = findSelectedBy(grid, 1);
-  const isLineItem = selectedBy?.byType === "lineItem";
+  const groupingLevel = findGroupingLevel(grid, 1);
+  const isLineItem = groupingLevel?.byType === "lineItem";
   const hostCode = isLineItem ? memberName : dates?.[0];
   if (hostCode === undefined) return {};
   const focusPath: readonly FocusStep[] = [{ hostCode, keyDim: keyDimensionOf(grid, 1) }];

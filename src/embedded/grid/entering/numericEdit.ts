@@ -2,7 +2,7 @@ import {
   type ParsedNumber,
   parseNumber,
   toDecimalString,
-  toHalfWidth,
+  toHalfWidthCharacters,
 } from "../../../shared/core/numbers.ts";
 import { formatNumber } from "../../text/pageTexts.ts";
 
@@ -35,7 +35,7 @@ export function startEdit(
   if (key === undefined || key === "Enter") return { text, selection: "all" };
   if (key === "F2") return { text, selection: "end" };
   if (key === "Backspace") return { text: "", selection: "end", isReplacement: true };
-  return /^\d$/.test(toHalfWidth(key))
+  return /^\d$/.test(toHalfWidthCharacters(key))
     ? { text: key, selection: "end", isReplacement: true }
     : undefined;
 }
@@ -47,7 +47,11 @@ export function formatWithUnitOf(cellContent: unknown, value: number, decimalSig
 }
 
 /** Whether the text can be saved. An empty text can, too: the cell then keeps its figure. */
-export function isValidInput(text: string, cellContent: unknown, decimalSign: string): boolean {
+export function isValidFigureText(
+  text: string,
+  cellContent: unknown,
+  decimalSign: string,
+): boolean {
   return text.trim() === "" || parseTypedFigure(text, cellContent, decimalSign) !== undefined;
 }
 

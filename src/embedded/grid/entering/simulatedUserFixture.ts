@@ -3,16 +3,16 @@ import {
   FIRST_CELL,
   type GridOrder,
   locateTrackedCell,
+  syncTrackedCell,
   type TrackedCell,
   trackCell,
   trackCellAfterKey,
-  updateTrackedCell,
 } from "../../../shared/grid-cells/TrackedCell.ts";
 import {
   applyKey,
   changeText,
   type Draft,
-  detachDraft,
+  detachDraftFromCell,
   type EntryResult,
   type EntryState,
   endEntry,
@@ -303,7 +303,7 @@ export function answer(user: SimulatedUser, change: (grid: Grid) => Partial<Grid
   const grid = { ...known, ...change(known) };
   const { rows, columns } = grid;
   const sheet = sheetOf({ ...user, grid });
-  const mark = updateTrackedCell(user.mark, sheet);
+  const mark = syncTrackedCell(user.mark, sheet);
   const [column, row] = marked;
   // If the marked row was still loading, the user knows only now which one it is.
   const seen =
@@ -313,7 +313,7 @@ export function answer(user: SimulatedUser, change: (grid: Grid) => Partial<Grid
   const isThere = !line || !def || (rows.includes(line.key) && columns.includes(def.colId));
   const isResting = !grid.coming && !rows.some((each) => each.startsWith(UNKNOWN));
   if (isThere || !isResting) return next;
-  return also(take(next, detachDraft(figures)), { meant: { cell: undefined, typed: "" } });
+  return also(take(next, detachDraftFromCell(figures)), { meant: { cell: undefined, typed: "" } });
 }
 
 /** Clicks a header or the paging toolbar, to request other rows. */

@@ -26,7 +26,10 @@ export class CheckedMembers {
     const { rows, selection } = this.#grid;
     if (!this.#canCheckRanges) return;
     const end = rows.lines.indexOf(line);
-    const start = Math.max(0, selection.line ? rows.lines.indexOf(selection.line) : 0);
+    const start = Math.max(
+      0,
+      selection.selectedLine ? rows.lines.indexOf(selection.selectedLine) : 0,
+    );
     const range = rows.lines.slice(Math.min(start, end), Math.max(start, end) + 1);
     const canCheck = ({ row, parent, isChecked }: GridLine) =>
       !parent && row?.hostcode !== undefined && isChecked !== undefined;
@@ -38,7 +41,7 @@ export class CheckedMembers {
    * have loaded yet.
    */
   get #canCheckRanges(): boolean {
-    return !this.#grid.state.gridView.infiniteGridScrolling;
+    return !this.#grid.state.viewFlags.infiniteGridScrolling;
   }
 
   #setChecked(lines: readonly GridLine[], checked: boolean): void {

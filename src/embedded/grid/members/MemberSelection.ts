@@ -27,7 +27,7 @@ export class MemberSelection {
     observeFields(this);
   }
 
-  get line(): GridLine | undefined {
+  get selectedLine(): GridLine | undefined {
     const { rows, state } = this.#grid;
     if (this.userSelection) {
       const { line } = this.userSelection;
@@ -35,7 +35,7 @@ export class MemberSelection {
     }
     const { encodedHostCode } = state.widgetData.selectedMember ?? {};
     if (!encodedHostCode) return undefined;
-    const way = this.#nestedPath;
+    const way = this.#nestedMemberPath;
     const isMeant = (line: GridLine) => (way ? way === pathKeyOf(line.memberPath) : !line.parent);
     return rows.lines.find(
       (line) => line.row?.encodedHostcode === encodedHostCode && isMeant(line),
@@ -46,7 +46,7 @@ export class MemberSelection {
    * If the selected member is below another member, the path to it. The host code is not enough, because a
    * member of the first level may have the same one.
    */
-  get #nestedPath(): string | undefined {
+  get #nestedMemberPath(): string | undefined {
     const path = toObjects(this.#grid.host.widgetRecord.get("selectedPath"));
     const isOfMember =
       path.at(-1)?.hostCode === this.#grid.state.widgetData.selectedMember?.hostCode;
@@ -58,11 +58,11 @@ export class MemberSelection {
    * current page.
    */
   findSelectedIndex(): number | undefined {
-    const { gridData, gridView, widgetData } = this.#grid.state;
+    const { gridData, viewFlags, widgetData } = this.#grid.state;
     const index = readNumber(widgetData.selectedMember?.index) ?? -1;
     const { pageSize, currentPage = 1 } = gridData.pageData ?? {};
     if (index < 0) return undefined;
-    if (gridView.infiniteGridScrolling || !pageSize) return index;
+    if (viewFlags.infiniteGridScrolling || !pageSize) return index;
     return Math.floor(index / pageSize) === currentPage - 1 ? index % pageSize : undefined;
   }
 
@@ -78,7 +78,7 @@ export class MemberSelection {
   toggleSelection(line: GridLine | undefined, path: readonly FocusStep[] | undefined): () => void {
     const { widgetRecord } = this.#grid.host;
     const before = { chosen: this.userSelection, path: widgetRecord.get("selectedPath") };
-    if (line) this.showAsSelected(this.line?.key === line.key ? undefined : line);
+    if (line) this.showAsSelected(this.selectedLine?.key === line.key ? undefined : line);
     if (path) widgetRecord.set("selectedPath", path);
     const { userSelection } = this;
     return () => {

@@ -3,7 +3,7 @@ import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { findHeader } from "../state/findHeader.ts";
-import type { HeaderInfo, SelectedBy } from "../state/serverGrid.ts";
+import type { GroupingLevel, HeaderInfo } from "../state/serverGrid.ts";
 
 /**
  * The member to which a cell belongs. If members are rows, it is that of the cell's row, and otherwise that
@@ -45,7 +45,7 @@ export function memberSideOf({ host }: GridWidget, ...otherGroupings: readonly s
   return ["firstBy", "flatView", ...otherGroupings].includes(String(grouping)) ? "row" : "column";
 }
 
-export function memberOf(grid: GridWidget, { line, def }: GridCell, side: Side): CellMember {
+export function findCellMember(grid: GridWidget, { line, def }: GridCell, side: Side): CellMember {
   const { row } = line;
   const header = headerOf(grid, def);
   if (side === "column") {
@@ -116,11 +116,11 @@ export function focusPathOf(
   }));
 }
 
-export function findSelectedBy(grid: GridWidget, level: unknown): SelectedBy | undefined {
-  return grid.state.widgetData.selectedBys?.find(({ drillOrder }) => drillOrder === level);
+export function findGroupingLevel(grid: GridWidget, level: unknown): GroupingLevel | undefined {
+  return grid.state.widgetData.groupingLevels?.find(({ drillOrder }) => drillOrder === level);
 }
 
 export function keyDimensionOf(grid: GridWidget, level: number): object | undefined {
-  const selectedBy = findSelectedBy(grid, level);
-  return selectedBy && toKeyDimension(selectedBy);
+  const groupingLevel = findGroupingLevel(grid, level);
+  return groupingLevel && toKeyDimension(groupingLevel);
 }

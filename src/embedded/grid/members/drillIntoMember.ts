@@ -1,47 +1,47 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
-import { findWidgetComponent, sendWidgetContextChange } from "../../host/widgets.ts";
+import { changeMembersOfWidget, findWidgetComponent } from "../../host/widgets.ts";
 import { isMemberColumn } from "../columns/ColumnDef.ts";
 import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { widgetTypeOf } from "../state/readGridState.ts";
-import type { SelectedBy } from "../state/serverGrid.ts";
-import { type CellMember, focusPathOf, memberOf, memberSideOf } from "./cellMember.ts";
+import type { GroupingLevel } from "../state/serverGrid.ts";
+import { type CellMember, findCellMember, focusPathOf, memberSideOf } from "./cellMember.ts";
 
 /** Drills into a member. If dashboards are linked to it, opens a menu with these instead. */
 export function drillIntoMember(grid: GridWidget, cell: GridCell, { target }: MouseEvent): void {
   const { widgetId, widgetRecord } = grid.host;
-  const member = memberOf(grid, cell, memberSideOf(grid));
+  const member = findCellMember(grid, cell, memberSideOf(grid));
   if (!member.hostcode) return;
-  const selectedBys = sortByLevel(grid.state.widgetData.selectedBys ?? []);
-  if (openLinkMenu(grid, cell, member, selectedBys, target as Element)) return;
+  const levels = sortByLevel(grid.state.widgetData.groupingLevels ?? []);
+  if (openLinkMenu(grid, cell, member, levels, target as Element)) return;
 
   // End the entry of figures. Otherwise, the current rows would stay in their places.
   grid.figureEntry.endEntry();
   const { keyId, dimId, byType, collectionId } = toObject(
     widgetRecord.getPath("context.selectedFirstBy"),
   );
-  sendWidgetContextChange({
+  changeMembersOfWidget({
     updatePathKeyId: keyId,
     updatePathDimId: dimId,
     updatePathByType: byType,
     sbtCollectionId: collectionId,
     hostCode: member.hostcode,
     memberDescription: member.memberDescription,
-    focusPath: JSON.stringify(buildDrillPath(grid, cell, member, selectedBys) ?? null),
+    focusPath: JSON.stringify(buildDrillPath(grid, cell, member, levels) ?? null),
     widgetId,
     widgetType: widgetRecord.get("type"),
   });
 }
 
 /** Returns a copy, because the original list belongs to the widget's record. */
-function sortByLevel(selectedBys: readonly SelectedBy[]): readonly SelectedBy[] {
-  return selectedBys.toSorted((one, other) => (one.drillOrder ?? 0) - (other.drillOrder ?? 0));
+function sortByLevel(levels: readonly GroupingLevel[]): readonly GroupingLevel[] {
+  return levels.toSorted((one, other) => (one.drillOrder ?? 0) - (other.drillOrder ?? 0));
 }
 
-function indexOfFirstLevel(selectedBys: readonly SelectedBy[]): number {
+function indexOfFirstLevel(levels: readonly GroupingLevel[]): number {
   return Math.max(
     0,
-    selectedBys.findIndex(({ drillOrder }) => drillOrder === 1),
+    levels.findIndex(({ drillOrder }) => drillOrder === 1),
   );
 }
 
@@ -49,7 +49,7 @@ function buildDrillPath(
   grid: GridWidget,
   cell: GridCell,
   { leaf }: CellMember,
-  selectedBys: readonly SelectedBy[],
+  levels: readonly GroupingLevel[],
 ): readonly object[] | undefined {
   const path = focusPathOf(grid, cell, "row");
   const last = path?.at(-1);
@@ -60,7 +60,7 @@ function buildDrillPath(
     return path.with(-1, { ...last, row: line.row?.rowId, column: def.colId } as typeof last);
   }
   // There is nothing below the last level. If the member belongs to it, drill only into the level above.
-  const isDeepest = indexOfFirstLevel(selectedBys) + path.length >= selectedBys.length;
+  const isDeepest = indexOfFirstLevel(levels) + path.length >= levels.length;
   return isDeepest ? path.slice(0, -1) : path;
 }
 
@@ -72,17 +72,17 @@ function openLinkMenu(
   grid: GridWidget,
   cell: GridCell,
   { leaf = false }: CellMember,
-  selectedBys: readonly SelectedBy[],
+  levels: readonly GroupingLevel[],
   element: Element,
 ): boolean {
   const { widgetId, widgetRecord } = grid.host;
   const content = toObject(widgetRecord.getPath("properties.widgetContent"));
   const hasLinks = toList(content.dashboardLinks).length > 0 && Boolean(content.showInDrillPath);
   if (!hasLinks || !(leaf || content.onlyDrillIntoDashboard)) return false;
-  const first = indexOfFirstLevel(selectedBys);
+  const first = indexOfFirstLevel(levels);
   const members = focusPathOf(grid, cell, memberSideOf(grid)) ?? [];
   const steps = members.map(({ hostCode }, index) => {
-    const { byType, keyName, dimName, collectionId, cubeId } = selectedBys[first + index] ?? {};
+    const { byType, keyName, dimName, collectionId, cubeId } = levels[first + index] ?? {};
     const keyDim = { byType, keyName, dimensionName: dimName, collectionId, cubeId };
     return { hostCode: [hostCode], keyDim };
   });

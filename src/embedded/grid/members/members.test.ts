@@ -50,7 +50,7 @@ function start(fields: JsonObject, row: JsonObject, column = "sales") {
   const grid = new GridWidget({
     widgetRecord,
     widgetId: 7,
-    getDataHandlerData: async () => undefined,
+    sendRequest: async () => undefined,
     updateWidget: () => undefined,
     invokeApi: () => undefined,
   });

@@ -14,9 +14,9 @@ import type { GridWidget } from "../GridWidget.ts";
 import { widgetTypeOf } from "../state/readGridState.ts";
 import {
   type CellMember,
-  findSelectedBy,
+  findCellMember,
+  findGroupingLevel,
   focusPathOf,
-  memberOf,
   memberSideOf,
 } from "./cellMember.ts";
 
@@ -28,7 +28,7 @@ export async function selectMember(grid: GridWidget, cell: GridCell): Promise<vo
   const { host, selection, pendingChanges } = grid;
   const { changeCount } = pendingChanges;
   const side = memberSideOf(grid);
-  const member = memberOf(grid, cell, side);
+  const member = findCellMember(grid, cell, side);
   if (!member.hostcode || cell.isTotal || widgetTypeOf(host.widgetRecord) === "trend") return;
   const { line } = cell;
   const focusPath = focusPathOf(grid, cell, side);
@@ -71,7 +71,7 @@ export async function selectMember(grid: GridWidget, cell: GridCell): Promise<vo
  */
 function countRowsBefore({ state }: GridWidget): number {
   const { pageSize, currentPage } = state.gridData.pageData ?? {};
-  if (state.gridView.infiniteGridScrolling || !pageSize || !currentPage) return 0;
+  if (state.viewFlags.infiniteGridScrolling || !pageSize || !currentPage) return 0;
   return pageSize * (currentPage - 1);
 }
 
@@ -102,7 +102,7 @@ function reportSelectedMember(
   member: CellMember,
   memberDisplayText: string,
 ): void {
-  const { keyId, dimId, displayText } = findSelectedBy(grid, member.groupBy) ?? {};
+  const { keyId, dimId, displayText } = findGroupingLevel(grid, member.groupBy) ?? {};
   if (!(Number(keyId ?? -1) >= 0)) return;
   firePageEvent("updateKManMemberInfo", {
     infoType: "member",

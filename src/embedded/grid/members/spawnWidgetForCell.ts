@@ -5,7 +5,7 @@ import { isMemberColumn } from "../columns/ColumnDef.ts";
 import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { widgetTypeOf } from "../state/readGridState.ts";
-import { type CellMember, memberOf, memberSideOf } from "./cellMember.ts";
+import { type CellMember, findCellMember, memberSideOf } from "./cellMember.ts";
 
 type Describe = (grid: GridWidget, cell: GridCell) => object | undefined;
 
@@ -15,7 +15,7 @@ type Describe = (grid: GridWidget, cell: GridCell) => object | undefined;
  */
 const NEW_WIDGET_SETTINGS: Readonly<Record<string, Describe>> = {
   dimensionexception(grid, cell) {
-    const member = memberOf(grid, cell, memberSideOf(grid));
+    const member = findCellMember(grid, cell, memberSideOf(grid));
     return {
       sourceWidgetId: grid.host.widgetId,
       keyId: grid.host.widgetRecord.getPath("context.keyList.keyId"),
@@ -24,7 +24,7 @@ const NEW_WIDGET_SETTINGS: Readonly<Record<string, Describe>> = {
     };
   },
   scattergram(grid, cell) {
-    const { xMin, xMax, yMin, yMax } = memberOf(grid, cell, "row");
+    const { xMin, xMax, yMin, yMax } = findCellMember(grid, cell, "row");
     return {
       newWidgetType: "comparative",
       isScatterSelectAction: true,
@@ -90,7 +90,7 @@ function spawnExceptionWidget(
 
 function dateMemberOf(grid: GridWidget, cell: GridCell): CellMember {
   const grouping = grid.host.widgetRecord.getPath("properties.rowsGroupedBySansDefault");
-  return memberOf(grid, cell, grouping === "dateTime" ? "row" : "column");
+  return findCellMember(grid, cell, grouping === "dateTime" ? "row" : "column");
 }
 
 function nameDate({ dates = [], memberName }: CellMember): string | undefined {

@@ -195,7 +195,7 @@ test.each([
     open(grid);
     await vi.waitFor(() => expect(isTicked()).toBe(true));
     choose(grid, text);
-    await vi.waitFor(() => expect(grid.state.gridView[flag as "hideGridTotals"]).toBe(true));
+    await vi.waitFor(() => expect(grid.state.viewFlags[flag as "hideGridTotals"]).toBe(true));
   },
 );
 
@@ -219,7 +219,7 @@ test.each([
     record.apply({ properties: { [total]: true } });
     const totals = listSwitches().at(-1)?.text ?? "";
     choose(grid, totals);
-    await vi.waitFor(() => expect(grid.state.gridView[total as "hideGridTotals"]).toBe(false));
+    await vi.waitFor(() => expect(grid.state.viewFlags[total as "hideGridTotals"]).toBe(false));
     await isDone();
     expect(listSwitches()).toEqual([]);
   },

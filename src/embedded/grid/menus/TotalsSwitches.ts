@@ -11,16 +11,16 @@ type Switch = readonly [label: keyof EmbeddedTexts, flag: TotalsFlag];
 
 type Side = "columns" | "rows";
 
-interface Sums {
+interface SideSwitches {
   readonly averages: Switch;
   readonly totals: Switch;
 }
 
-const PRIMARY: Sums = {
+const PRIMARY: SideSwitches = {
   averages: ["IDS_SHOW_AVERAGES", "hideGridAverages"],
   totals: ["IDS_SHOW_TOTALS", "hideGridTotals"],
 };
-const SECONDARY: Sums = {
+const SECONDARY: SideSwitches = {
   averages: ["IDS_SHOW_SECONDARY_AVERAGES", "hideGridSecondaryAverages"],
   totals: ["IDS_SHOW_SECONDARY_TOTALS", "hideGridSecondaryTotals"],
 };
@@ -42,15 +42,15 @@ export class TotalsSwitches {
     const isSecondary = header.headerSubType === "secondaryTotalData";
     const isForSums = cell ? cell.isTotal : isTotalsHeader(header);
     const isOfMembers = !cell && isMemberColumn(def.colId);
-    if (isForSums) return this.#makeItems(!cell || isSecondary ? "columns" : "rows");
-    return isOfMembers ? this.#listItemsForHidden() : [];
+    if (isForSums) return this.#makeMenuItems(!cell || isSecondary ? "columns" : "rows");
+    return isOfMembers ? this.#listItemsForHiddenTotals() : [];
   }
 
   /**
    * The switches for totals in columns and in rows. If the user has swapped rows and columns, the server's
    * flags for them are swapped, too.
    */
-  get #switchesBySide(): Readonly<Record<Side, Sums>> {
+  get #switchesBySide(): Readonly<Record<Side, SideSwitches>> {
     return hasMembersAsColumns(this.#grid.host.widgetRecord)
       ? { columns: PRIMARY, rows: SECONDARY }
       : { columns: SECONDARY, rows: PRIMARY };
@@ -60,38 +60,38 @@ export class TotalsSwitches {
    * Returns the items that show hidden totals again. They are in the menu of the member column, because
    * hidden totals have no menu.
    */
-  #listItemsForHidden(): readonly MenuItem[] {
+  #listItemsForHiddenTotals(): readonly MenuItem[] {
     const { columns, listTotals } = this.#grid;
-    const isHidden = ({ averages, totals }: Sums) =>
-      [averages, totals].some(([, flag]) => this.#isHidden(flag));
+    const isHidden = ({ averages, totals }: SideSwitches) =>
+      [averages, totals].some(([, flag]) => this.#areTotalsHidden(flag));
     const areRowTotalsHidden = listTotals("").length === 0 && isHidden(this.#switchesBySide.rows);
     const hasSums = flattenColumns(columns.defs).some(({ header }) => isTotalsHeader(header));
     const areColumnTotalsHidden = !hasSums && isHidden(this.#switchesBySide.columns);
     return [
-      ...(areRowTotalsHidden ? this.#makeItems("rows") : []),
-      ...(areColumnTotalsHidden ? this.#makeItems("columns", !areRowTotalsHidden) : []),
+      ...(areRowTotalsHidden ? this.#makeMenuItems("rows") : []),
+      ...(areColumnTotalsHidden ? this.#makeMenuItems("columns", !areRowTotalsHidden) : []),
     ];
   }
 
-  #makeItems(side: Side, withChecked = true): readonly MenuItem[] {
+  #makeMenuItems(side: Side, withCheckedTotals = true): readonly MenuItem[] {
     const { host, state } = this.#grid;
     const read = (name: string) => host.widgetRecord.getPath(`properties.${name}`);
     const hasChecked =
       read("rowsGroupedBySansDefault") !== "flatView" && !read("hideGridCheckedTotalsOption");
-    const areAlwaysShown = side === "rows" && state.gridView.displayAnyGridSummaryRow;
+    const areAlwaysShown = side === "rows" && state.viewFlags.displayAnyGridSummaryRow;
     const { averages, totals } = this.#switchesBySide[side];
-    const switches = [averages, ...(hasChecked && withChecked ? [CHECKED] : []), totals];
+    const switches = [averages, ...(hasChecked && withCheckedTotals ? [CHECKED] : []), totals];
     return switches.map(([label, flag]) => ({
       text: getResourceText(label),
-      isTicked: areAlwaysShown || !this.#isHidden(flag),
+      isTicked: areAlwaysShown || !this.#areTotalsHidden(flag),
       act: areAlwaysShown
         ? undefined
-        : () => void this.#grid.setTotalsHidden(flag, !this.#isHidden(flag)),
+        : () => void this.#grid.setTotalsHidden(flag, !this.#areTotalsHidden(flag)),
     }));
   }
 
   /** Whether the user has hidden these totals, even if the server has not answered this change yet. */
-  #isHidden(flag: TotalsFlag): boolean {
-    return this.#grid.pendingChanges.areTotalsHidden(flag) ?? this.#grid.state.gridView[flag];
+  #areTotalsHidden(flag: TotalsFlag): boolean {
+    return this.#grid.pendingChanges.areTotalsHidden(flag) ?? this.#grid.state.viewFlags[flag];
   }
 }

@@ -12,7 +12,7 @@ export class GridPages {
     return this.#grid.state.gridData.pageData;
   }
 
-  get isLoading(): boolean {
+  get isPageLoading(): boolean {
     return this.#grid.pendingChanges.findLatest("page") !== undefined;
   }
 
@@ -21,7 +21,7 @@ export class GridPages {
     return (this.#grid.pendingChanges.findLatest("page") ?? this.#pageData?.currentPage ?? 1) - 1;
   }
 
-  getTotalPages(): number {
+  getPageCount(): number {
     return this.#pageData?.totalPages ?? 0;
   }
 
@@ -39,7 +39,7 @@ export class GridPages {
 
   /** Loads a page. Returns false if it doesn't exist, or is already visible. */
   goToPage(page: number): boolean {
-    const exists = Number.isInteger(page) && page >= 0 && page < this.getTotalPages();
+    const exists = Number.isInteger(page) && page >= 0 && page < this.getPageCount();
     if (!exists || page === this.getCurrentPage()) return false;
     void this.#grid.rowLoader.loadPage(page + 1);
     return true;

@@ -15,7 +15,7 @@ async function showBar(paging: object) {
   const grid = new GridWidget({
     widgetRecord: new ViewerRecord({ id: 1, properties, swapGrid: { records: [], paging } }),
     widgetId: 1,
-    async getDataHandlerData(request) {
+    async sendRequest(request) {
       sent.push(request);
       return { swapGrid: { records: [] } };
     },
@@ -70,7 +70,7 @@ test("after the user has opened a page with the keyboard, the first member of th
   const grid = new GridWidget({
     widgetRecord,
     widgetId: 1,
-    getDataHandlerData: async () => answer(2),
+    sendRequest: async () => answer(2),
     updateWidget: (given) => widgetRecord.apply(given),
     invokeApi: () => undefined,
   });

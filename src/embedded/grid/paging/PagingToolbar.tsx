@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { toHalfWidth } from "../../../shared/core/numbers.ts";
+import { toHalfWidthCharacters } from "../../../shared/core/numbers.ts";
 import { useFocusRecovery } from "../../../shared/ui/useFocusRecovery.ts";
 import { IconButton } from "../../controls/IconButton.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
@@ -21,7 +21,7 @@ export const PagingToolbar = observer(function PagingToolbar(props: Props) {
   const { grid } = props;
   const [gridPages] = useState(() => new GridPages(grid));
   const isShown =
-    grid.hasPages && gridPages.getTotalPages() > 1 && grid.state.gridView.showGridToolbar;
+    grid.hasPages && gridPages.getPageCount() > 1 && grid.state.viewFlags.showGridToolbar;
   if (!isShown || widgetTypeOf(grid.host.widgetRecord) === "trend") return null;
   return <Pages gridPages={gridPages} {...props} />;
 });
@@ -35,8 +35,8 @@ const Pages = observer(function Pages({
   // the toolbar.
   const panel = useRef<HTMLDivElement>(null);
   useFocusRecovery(panel);
-  const { isLoading } = gridPages;
-  const pages = gridPages.getTotalPages();
+  const { isPageLoading } = gridPages;
+  const pages = gridPages.getPageCount();
   const page = gridPages.getCurrentPage();
   const first = gridPages.getPageSize() * page + 1;
   const count = gridPages.getRowCount();
@@ -53,9 +53,10 @@ const Pages = observer(function Pages({
   return (
     <div ref={panel} className="paging-panel">
       {/* Screen readers announce the row numbers when the rows have loaded, not before. */}
-      <span className="paging-rows" aria-live={isLoading ? "off" : "polite"} aria-atomic>
-        <b>{formatCount(first)}</b> {texts.PAGING_TO} <b>{isLoading ? "?" : formatCount(last)}</b>{" "}
-        {texts.PAGING_OF} <b>{formatCount(count)}</b>
+      <span className="paging-rows" aria-live={isPageLoading ? "off" : "polite"} aria-atomic>
+        <b>{formatCount(first)}</b> {texts.PAGING_TO}{" "}
+        <b>{isPageLoading ? "?" : formatCount(last)}</b> {texts.PAGING_OF}{" "}
+        <b>{formatCount(count)}</b>
       </span>
       {draw("first.svg", texts.FIRST_PAGE, 0, page === 0)}
       {draw("previous.svg", texts.PREVIOUS_PAGE, page - 1, page === 0)}
@@ -94,7 +95,7 @@ function PageField({ page, typed, onType, onEnter }: FieldProps) {
     if (event.key !== "Enter" && !isGivenUp) return;
     // Otherwise, Enter could also submit a form around the grid, and Escape could close a dialog.
     event.preventDefault();
-    flushSync(() => (isGivenUp ? onType() : onEnter(Number(toHalfWidth(text)))));
+    flushSync(() => (isGivenUp ? onType() : onEnter(Number(toHalfWidthCharacters(text)))));
     // Select the number, so that typing replaces it.
     event.currentTarget.select();
   };

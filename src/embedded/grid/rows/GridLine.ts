@@ -47,16 +47,16 @@ export class GridLine {
   }
 
   /** Updates this row and the rows below it, but leaves these in their order. */
-  updateInPlace(row: ServerRow | undefined): void {
-    if (row) this.row = this.#withChildrenInPlace(row);
+  updateKeepingChildOrder(row: ServerRow | undefined): void {
+    if (row) this.row = this.#keepChildOrder(row);
   }
 
-  #withChildrenInPlace(row: ServerRow): ServerRow {
+  #keepChildOrder(row: ServerRow): ServerRow {
     if (!row.children || !this.#children) return row;
     const newRows = new Map(row.children.map((each) => [rowKeyOf(each), each]));
     const children = this.#children.map((line) => {
       const newRow = newRows.get(line.key);
-      return newRow ? line.#withChildrenInPlace(newRow) : (line.row ?? {});
+      return newRow ? line.#keepChildOrder(newRow) : (line.row ?? {});
     });
     return { ...row, children };
   }
@@ -74,10 +74,11 @@ export class GridLine {
   }
 
   /** Whether the figures may be outdated. The row is then being loaded again. */
-  get hasOldFigures(): boolean {
+  get hasOutdatedFigures(): boolean {
     const { parent } = this;
     return (
-      this.isOutdated || (parent !== undefined && (parent.hasOldFigures || !parent.row?.children))
+      this.isOutdated ||
+      (parent !== undefined && (parent.hasOutdatedFigures || !parent.row?.children))
     );
   }
 
@@ -109,7 +110,9 @@ export class GridLine {
    * load.
    */
   get shouldBeExpanded(): boolean {
-    return this.#pendingChanges?.findRowState(this.key, "expanded") ?? this.row?.expanded === true;
+    return (
+      this.#pendingChanges?.findPendingRowState(this.key, "expanded") ?? this.row?.expanded === true
+    );
   }
 
   /** Undefined if the row has no checkbox. */
@@ -117,7 +120,7 @@ export class GridLine {
     const { checked } = this.row ?? {};
     return checked === undefined
       ? undefined
-      : (this.#pendingChanges?.findRowState(this.key, "checked") ?? checked);
+      : (this.#pendingChanges?.findPendingRowState(this.key, "checked") ?? checked);
   }
 
   /** The first-level line that contains this one, or this line itself. */

@@ -16,7 +16,7 @@ export class RowExpansion {
   }
 
   readonly canExpand = ({ hasChildRows }: GridLine): boolean =>
-    hasChildRows && !this.#grid.state.gridView.renderHeaders;
+    hasChildRows && !this.#grid.state.viewFlags.renderHeaders;
 
   toggle(line: GridLine): void {
     if (line.isExpanded) this.collapse(line);
@@ -67,7 +67,7 @@ export class RowExpansion {
    * level again.
    */
   reloadRegroupedRows(): void {
-    const level = (this.#grid.state.widgetData.drillOrderChangeStart ?? 0) - 1;
+    const level = (this.#grid.state.widgetData.firstChangedLevel ?? 0) - 1;
     const outdatedLines = this.#grid.rows.lines.filter(({ row }) => row?.groupBy === level);
     this.#grid.updateRows(new Set(outdatedLines.map(({ key }) => key)), { children: undefined });
     this.loadMissingChildren(outdatedLines);
@@ -101,7 +101,7 @@ export class RowExpansion {
   async #loadChildren(line: GridLine): Promise<void> {
     const { row, key } = line;
     const { pendingChanges } = this.#grid;
-    if (!this.canExpand(line) || pendingChanges.findRowState(key, "expanded")) return;
+    if (!this.canExpand(line) || pendingChanges.findPendingRowState(key, "expanded")) return;
     const keys = new Set([key]);
     const { hostcode, path: pathToExpand } = row ?? {};
     const requestFields = { hostcode, pathToExpand, requestExpansionRows: true };

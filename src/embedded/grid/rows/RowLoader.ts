@@ -19,17 +19,17 @@ export class RowLoader {
   }
 
   get blockSize(): number {
-    const { gridView, gridData } = this.#grid.state;
-    return gridView.infiniteGridScrolling
+    const { viewFlags, gridData } = this.#grid.state;
+    return viewFlags.infiniteGridScrolling
       ? gridData.pageData?.pageSize || DEFAULT_PAGE_SIZE
       : Number.POSITIVE_INFINITY;
   }
 
   /** The rows from the last answer: the current page or, in an endless grid, one block of rows. */
   get loadedRows(): RowBlock {
-    const { gridData, gridView } = this.#grid.state;
+    const { gridData, viewFlags } = this.#grid.state;
     const { records: rows, pageData } = gridData;
-    if (!gridView.infiniteGridScrolling || !pageData)
+    if (!viewFlags.infiniteGridScrolling || !pageData)
       return { first: 0, rows, totalCount: rows.length };
     const first = (pageData.currentPage - 1) * this.blockSize;
     return { first, rows, totalCount: Math.max(pageData.totalRecords ?? 0, first + rows.length) };
@@ -53,7 +53,7 @@ export class RowLoader {
           newGridPage: page,
           sort: [toSortFields(sort)],
         }),
-      applyAnswer: (answer) => this.#applySort(answer, sort, page),
+      applyAnswer: (answer) => this.#applySortAnswer(answer, sort, page),
     });
   }
 
@@ -63,9 +63,9 @@ export class RowLoader {
       page,
       buildRequest: () => ({ action: UPDATE_ACTION, widgetId, NewGridPage: page }),
       applyAnswer: ({ swapGrid, ...others }) => {
-        this.#grid.state.updateRecord(this.#addPaging(swapGrid, page));
+        this.#grid.state.updateRecord(this.#addPageNumber(swapGrid, page));
         this.#grid.showLoadedRows();
-        this.#passToPage(others);
+        this.#passToHostPage(others);
       },
     });
   }
@@ -88,11 +88,11 @@ export class RowLoader {
       },
       applyAnswer: ({ swapGrid, ...others }) => {
         if (first === undefined) return;
-        const { records, paging } = this.#addPaging(swapGrid, this.#pageNumberOf(first));
+        const { records, paging } = this.#addPageNumber(swapGrid, this.#pageNumberOf(first));
         // Use only the rows of the answer. If it changed the columns, too, they would jump during scrolling.
         if (records) this.#grid.state.updateRecord({ records, paging });
         rows.addBlock(first, records ? this.loadedRows : undefined, figureEntry.mustKeepRowOrder);
-        this.#passToPage(others);
+        this.#passToHostPage(others);
         this.#grid.reloadIfNewDay();
       },
       handleFailure: () => first !== undefined && rows.addBlock(first, undefined),
@@ -142,26 +142,26 @@ export class RowLoader {
    * Applies the answer to a request that sorts the rows. Even if the answer contains no rows, the server has
    * sorted them.
    */
-  #applySort({ swapGrid, ...others }: JsonObject, sort: Sort, page: number): void {
+  #applySortAnswer({ swapGrid, ...others }: JsonObject, sort: Sort, page: number): void {
     const { state } = this.#grid;
-    const { gridData, gridView } = state;
+    const { gridData, viewFlags } = state;
     // An endless grid must not mix blocks with different sort orders. So remove all its rows if the answer
     // contains no new ones.
-    const isInBlocks = gridView.infiniteGridScrolling && gridData.pageData !== undefined;
+    const isInBlocks = viewFlags.infiniteGridScrolling && gridData.pageData !== undefined;
     state.updateRecord({
       sortInfo: toSortInfo(sort, gridData.sortInfo),
       ...(isInBlocks && { records: [], paging: { ...gridData.pageData, currentPage: page } }),
-      ...this.#addPaging(swapGrid, page),
+      ...this.#addPageNumber(swapGrid, page),
     });
     this.#grid.showLoadedRows();
     this.#grid.indexToReveal ??= 0;
-    this.#passToPage(others);
+    this.#passToHostPage(others);
   }
 
   /**
    * Returns the grid's fields in an answer. If it contains rows but no page number, adds the requested one.
    */
-  #addPaging(swapGrid: unknown, currentPage: number): JsonObject {
+  #addPageNumber(swapGrid: unknown, currentPage: number): JsonObject {
     const gridFields = withoutNulls(toObject(swapGrid));
     const { pageData } = this.#grid.state.gridData;
     return gridFields.records && pageData
@@ -170,7 +170,7 @@ export class RowLoader {
   }
 
   /** Makes the host page apply the fields of an answer that are not about the grid. */
-  #passToPage(others: JsonObject): void {
+  #passToHostPage(others: JsonObject): void {
     if (Object.keys(others).length === 0) return;
     this.#grid.host.invokeApi("handleWidgetResponse", others, null, {});
   }

@@ -27,7 +27,7 @@ test("missing rows below the visible ones are loaded before outdated rows", asyn
   const { grid, sent } = await startEndless();
   grid.rows.markOutdated();
   grid.rows.setVisibleRange(25, 45);
-  await vi.waitFor(() => expect(grid.rows.lines[0]?.hasOldFigures).toBe(false));
+  await vi.waitFor(() => expect(grid.rows.lines[0]?.hasOutdatedFigures).toBe(false));
   expect(grid.rows.lines[50]?.row).toBeDefined();
   expect(sent).toMatchObject([{ newGridPage: 2 }, { newGridPage: 1 }]);
 });
@@ -80,8 +80,8 @@ test("if an answer leaves out the rows below an expanded one, they stay visible 
     record.apply({ swapGrid: { records } });
   };
   leaveOut();
-  expect([keys(), below()?.hasOldFigures]).toEqual([before, true]);
-  await vi.waitFor(() => expect(below()?.hasOldFigures).toBe(false));
+  expect([keys(), below()?.hasOutdatedFigures]).toEqual([before, true]);
+  await vi.waitFor(() => expect(below()?.hasOutdatedFigures).toBe(false));
   expect(keys()).toEqual(before);
 
   server.fail("viewer/DataHandler.ashx", { status: 500 });

@@ -96,14 +96,14 @@ export class ServerRowStore {
   }
 
   /** Updates the known rows without moving them. New members are not shown until `replaceRows` is called. */
-  updateInPlace({ first, rows }: Pick<RowBlock, "first" | "rows">): void {
+  updateRowsKeepingOrder({ first, rows }: Pick<RowBlock, "first" | "rows">): void {
     this.isOrderFrozen = true;
     const newRows = new Map(rows.map((row) => [rowKeyOf(row), row]));
     const known = new Set(this.#topLevel.map(({ key }) => key));
     this.#areNextRowsUnknown ||= rows.some(
       (row, index) => this.#topLevel[first + index]?.row && !known.has(rowKeyOf(row)),
     );
-    for (const line of this.#topLevel) line.updateInPlace(newRows.get(line.key));
+    for (const line of this.#topLevel) line.updateKeepingChildOrder(newRows.get(line.key));
     for (const line of this.#topLevel.slice(first, first + rows.length)) line.isOutdated = false;
     this.rebuildLines();
     this.#onLoaded(this.#topLevel.filter(({ key }) => newRows.has(key)));
@@ -158,7 +158,7 @@ export class ServerRowStore {
       const { row, key, children } = line;
       if (!row || !(children || keys.has(key))) continue;
       const [changed] = changeRows([row], keys, fields);
-      if (this.isOrderFrozen) line.updateInPlace(changed);
+      if (this.isOrderFrozen) line.updateKeepingChildOrder(changed);
       else line.row = changed;
     }
     this.rebuildLines();
@@ -187,7 +187,7 @@ export class ServerRowStore {
       totalCount: this.#topLevel.length,
     };
     const end = requestedFirst + this.#blockSize;
-    if (keepsOrder) this.updateInPlace({ first, rows });
+    if (keepsOrder) this.updateRowsKeepingOrder({ first, rows });
     const before = this.#topLevel;
     const length = keepsOrder ? before.length : totalCount;
     this.#topLevel = Array.from({ length }, (_, index) => {

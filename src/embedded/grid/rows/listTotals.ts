@@ -10,28 +10,28 @@ export interface TotalsRow extends ServerRow {
   readonly showSubtotalIcon?: boolean;
 }
 
-type Source = Pick<GridState, "gridData" | "gridView">;
+type Source = Pick<GridState, "gridData" | "viewFlags">;
 
 /**
  * Returns the visible rows of totals. While the totals of the checked members are loading, `pendingText`
  * replaces them.
  */
 export function listTotals(
-  { gridData, gridView }: Source,
+  { gridData, viewFlags }: Source,
   record: WidgetRecord,
   pendingText?: string,
 ): readonly TotalsRow[] {
   const swapped = hasMembersAsColumns(record);
-  const { hideGridCheckedTotals: hidesChecked } = gridView;
-  const hidesAverages = swapped ? gridView.hideGridSecondaryAverages : gridView.hideGridAverages;
-  const hidesTotals = swapped ? gridView.hideGridSecondaryTotals : gridView.hideGridTotals;
+  const { hideGridCheckedTotals: hidesChecked } = viewFlags;
+  const hidesAverages = swapped ? viewFlags.hideGridSecondaryAverages : viewFlags.hideGridAverages;
+  const hidesTotals = swapped ? viewFlags.hideGridSecondaryTotals : viewFlags.hideGridTotals;
   const isHidden = ({ rowId = "" }: ServerRow) =>
     (hidesChecked && rowId.includes("selected")) ||
     (hidesAverages && rowId.includes("average")) ||
     (hidesTotals && rowId.includes("total"));
   const allTotals = gridData.rowTotals ?? [];
   const all = pendingText === undefined ? allTotals : replaceCheckedTotals(allTotals, pendingText);
-  const shown = gridView.displayAnyGridSummaryRow ? all : all.filter((row) => !isHidden(row));
+  const shown = viewFlags.displayAnyGridSummaryRow ? all : all.filter((row) => !isHidden(row));
   if (record.getPath("properties.hideGridCheckedTotalsOption") === true) return shown;
   const showSubtotalIcon = hidesChecked && gridData.numCheckedMembers > 0;
   return shown.map((row, index) =>

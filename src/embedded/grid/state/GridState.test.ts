@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { ViewerRecord } from "../../../../sample-viewer/dashboard/ViewerRecord.ts";
-import { compareDrillOrders } from "./drillOrder.ts";
 import { GridState } from "./GridState.ts";
 import type { GridStateValue } from "./GridStateValue.ts";
+import { compareGroupings } from "./groupingChange.ts";
 
 const header = (dataIndex: string, menuItems = [{ name: "showGraph", checked: true }]) => ({
   dataIndex,
@@ -58,7 +58,7 @@ test("rows stay the same objects, even if the page doesn't report which fields a
   state.followRecord();
   const { records } = state.gridData;
   record.apply({ selectedMember: { index: 0 }, properties: { showGridToolbar: true } });
-  expect(state.gridView.showGridToolbar).toBe(true);
+  expect(state.viewFlags.showGridToolbar).toBe(true);
   expect(state.gridData.records).toBe(records);
   record.apply({ swapGrid: { ...GRID, records: [] } });
   expect(state.gridData.records).toEqual([]);
@@ -153,7 +153,7 @@ test("numbers that the server sends as texts are read as numbers", () => {
     { width: 120, header: { userWidth: 0, rowIndex: 3 } },
   ]);
   expect(gridData.records).toEqual([{ rowId: "1", expanded: true, groupBy: 1 }]);
-  expect(widgetData.selectedBys).toEqual([{ keyId: 1, drillOrder: 1 }]);
+  expect(widgetData.groupingLevels).toEqual([{ keyId: 1, drillOrder: 1 }]);
 });
 
 const by = (keyId: unknown, dimId: unknown, drillOrder: number) => ({
@@ -170,11 +170,11 @@ test.each([
   ["a level in the middle replaced", [A, B, C], [A, by(9, 2, 2), C], 2, true],
   ["no previous levels", undefined, [A], undefined, false],
 ])(
-  "compareDrillOrders finds the first changed level: %s",
-  (_, before, now, drillOrderChangeStart, drillOrderChanged) => {
-    expect(compareDrillOrders(before, now)).toMatchObject({
-      drillOrderChangeStart,
-      drillOrderChanged,
+  "compareGroupings finds the first changed level: %s",
+  (_, before, now, firstChangedLevel, hasGroupingChanged) => {
+    expect(compareGroupings(before, now)).toMatchObject({
+      firstChangedLevel,
+      hasGroupingChanged,
     });
   },
 );

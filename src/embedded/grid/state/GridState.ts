@@ -5,11 +5,11 @@ import type { ChangedFields, WidgetRecord } from "../../host/hostPage.ts";
 import { onAnswerApplied } from "../../host/widgets.ts";
 import type { NeededColumns } from "../columns/addHeaders.ts";
 import { createGridStateValue } from "./createGridStateValue.ts";
-import { compareDrillOrders } from "./drillOrder.ts";
 import { findHeader } from "./findHeader.ts";
-import type { GridData, GridStateValue, GridViewFlags, WidgetData } from "./GridStateValue.ts";
-import { hasViewChanged, nextGridState } from "./nextGridState.ts";
-import { readCheckedCount, readGridRecord, readSelectedBys } from "./readGridState.ts";
+import type { GridData, GridStateValue, ViewFlags, WidgetData } from "./GridStateValue.ts";
+import { compareGroupings } from "./groupingChange.ts";
+import { haveViewFlagsChanged, nextGridState } from "./nextGridState.ts";
+import { readCheckedMemberCount, readGridRecord, readGroupingLevels } from "./readGridState.ts";
 import { readHeaders } from "./readHeaders.ts";
 import type { HeaderInfo } from "./serverGrid.ts";
 
@@ -53,8 +53,8 @@ export class GridState {
     return this.value.gridData;
   }
 
-  get gridView(): GridViewFlags {
-    return this.value.gridView;
+  get viewFlags(): ViewFlags {
+    return this.value.viewFlags;
   }
 
   get widgetData(): WidgetData {
@@ -118,13 +118,16 @@ export class GridState {
   }
 
   #applyRecordChange(updatedProps: ChangedFields): void {
-    const before = this.value.widgetData.selectedBys;
-    const selectedBysData = compareDrillOrders(before, readSelectedBys(this.#record));
-    const { drillOrderChanged } = selectedBysData;
-    if (updatedProps.swapGrid || hasViewChanged(updatedProps) || drillOrderChanged) {
-      this.#setValue(nextGridState(this.value, this.#record, updatedProps, selectedBysData));
+    const before = this.value.widgetData.groupingLevels;
+    const groupingChange = compareGroupings(before, readGroupingLevels(this.#record));
+    const { hasGroupingChanged } = groupingChange;
+    if (updatedProps.swapGrid || haveViewFlagsChanged(updatedProps) || hasGroupingChanged) {
+      this.#setValue(nextGridState(this.value, this.#record, updatedProps, groupingChange));
     } else if (updatedProps.context) {
-      const gridData = { ...this.gridData, numCheckedMembers: readCheckedCount(this.#record) };
+      const gridData = {
+        ...this.gridData,
+        numCheckedMembers: readCheckedMemberCount(this.#record),
+      };
       this.value = { ...this.value, gridData };
     }
   }

@@ -2,8 +2,14 @@ import type { WidgetRecord } from "../../host/hostPage.ts";
 import type { NeededColumns } from "../columns/addHeaders.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { ColumnGroupOrder } from "./columnGroupOrder.ts";
-import type { DrillOrderChange } from "./drillOrder.ts";
-import type { HeaderStructure, PagingInfo, SelectedBy, ServerRow, SortInfo } from "./serverGrid.ts";
+import type { GroupingChange } from "./groupingChange.ts";
+import type {
+  GroupingLevel,
+  HeaderStructure,
+  PagingInfo,
+  ServerRow,
+  SortInfo,
+} from "./serverGrid.ts";
 
 /**
  * The part of the host page's record that describes the grid. `apply` updates it with the fields of an
@@ -29,7 +35,7 @@ export interface GridData {
   readonly columnDefs: readonly ColumnDef[];
 }
 
-export interface GridViewFlags {
+export interface ViewFlags {
   readonly displayAnyGridSummaryRow: boolean;
   readonly hideGridAverages: boolean;
   readonly hideGridSecondaryAverages: boolean;
@@ -43,7 +49,7 @@ export interface GridViewFlags {
 }
 
 /** The flags that hide one kind of totals or averages. The widget's properties have the same names. */
-export type TotalsFlag = Extract<keyof GridViewFlags, `hide${string}`>;
+export type TotalsFlag = Extract<keyof ViewFlags, `hide${string}`>;
 
 export type HiddenTotals = Partial<Readonly<Record<TotalsFlag, boolean>>>;
 
@@ -54,9 +60,9 @@ export interface SelectedMember {
   readonly name?: string;
 }
 
-export interface WidgetData extends DrillOrderChange {
+export interface WidgetData extends GroupingChange {
   readonly selectedMember: SelectedMember | undefined;
-  readonly selectedBys: readonly SelectedBy[] | undefined;
+  readonly groupingLevels: readonly GroupingLevel[] | undefined;
   readonly columnGroupOrder: ColumnGroupOrder;
 }
 
@@ -65,7 +71,7 @@ export interface GridStateValue {
   /** The grid's part of the host page's record. A new object after each answer that has changed the grid. */
   readonly gridRecord: SwapGridRecord | undefined;
   readonly gridData: GridData;
-  readonly gridView: GridViewFlags;
+  readonly viewFlags: ViewFlags;
   readonly widgetData: WidgetData;
   /** What expanded rows need: additional columns, and more width for others. */
   readonly neededColumns: NeededColumns;

@@ -41,7 +41,7 @@ export class OutdatedAnswers {
     const known: JsonObject = { ...this.#grid, ...Object.fromEntries(sentOnce) };
     const wasReverted = (name: string) => pageAnswers.some((each) => isReverted(each, name));
     const pageFields = Object.assign({}, ...pageAnswers.map((each) => readSwapGrid(each.answer)));
-    const isNewer = this.#isPageNewer(pageFields, known);
+    const isNewer = this.#arePageFieldsNewer(pageFields, known);
     const isStillValid = ([name]: [string, unknown]) =>
       !wasReverted(name) && !(isNewer && name in pageFields);
     this.#grid = Object.fromEntries(Object.entries(known).filter(isStillValid));
@@ -50,7 +50,7 @@ export class OutdatedAnswers {
   }
 
   /** Adds the collected fields to the last answer, because the server may not send them again. */
-  completeAnswer(answer: JsonObject): JsonObject {
+  addCollectedFields(answer: JsonObject): JsonObject {
     const late = { properties: this.#properties, context: this.#context, swapGrid: this.#grid };
     const completed = Object.entries(late).map(([name, fields]) => {
       return [name, { ...fields, ...toObject(answer[name]) }] as const;
@@ -64,7 +64,7 @@ export class OutdatedAnswers {
    * with more changes since the request count as newer. If the user has undone a change, this can be wrong
    * until the next answer.
    */
-  #isPageNewer(pageFields: JsonObject, collectedFields: JsonObject): boolean {
+  #arePageFieldsNewer(pageFields: JsonObject, collectedFields: JsonObject): boolean {
     const commonNames = Object.keys(collectedFields).filter((name) => name in pageFields);
     const count = (grid: JsonObject, names: readonly string[]) =>
       names.reduce((sum, name) => sum + countChanges(this.#before[name], grid[name]), 0);

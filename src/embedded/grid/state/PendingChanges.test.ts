@@ -11,7 +11,7 @@ test("a change is not sent if another dashboard has been opened since", async ()
   const host = {
     widgetRecord: new QuietRecord({}),
     widgetId: 1,
-    getDataHandlerData: async ({ action }: { action: string }) => {
+    sendRequest: async ({ action }: { action: string }) => {
       asked.push(action);
       await Promise.resolve();
       sid = "8";

@@ -147,7 +147,7 @@ export class PendingChanges {
       ?.hiddenTotals?.[flag];
   }
 
-  findRowState(key: string, name: "checked" | "expanded"): boolean | undefined {
+  findPendingRowState(key: string, name: "checked" | "expanded"): boolean | undefined {
     return this.list.findLast(
       ({ rowChange }) => rowChange?.[name] !== undefined && rowChange.keys.has(key),
     )?.rowChange?.[name];
@@ -164,9 +164,9 @@ export class PendingChanges {
       const change = loadRequest ? undefined : nextChange;
       const current = loadRequest ?? change;
       if (!current) break;
-      const answer = await this.#send({ isOpen, ...current });
+      const answer = await this.#sendChange({ isOpen, ...current });
       if (change && answer && !change.isReadOnly) this.changeCount += 1;
-      this.#finish(current, answer);
+      this.#finishChange(current, answer);
       change?.resolve(answer !== undefined);
       // When no more changes are waiting, reload the grid once to see which ones the server has made. If this
       // fails, too, it is repeated after the next change.
@@ -197,23 +197,23 @@ export class PendingChanges {
     return !this.#isSending && this.list.length === 0;
   }
 
-  async #send(
+  async #sendChange(
     change: PendingChange & Pick<QueuedChange, "isOpen">,
   ): Promise<JsonObject | undefined> {
     const outdatedAnswers = new OutdatedAnswers(this.#host);
     for (let attempt = 1; attempt <= MAX_ATTEMPTS; attempt += 1) {
       const request = change.isOpen() && change.buildRequest(attempt > 1);
       if (!request) return undefined;
-      const { answer, since } = await this.#request(request, change);
-      if (answer && since.length === 0) return outdatedAnswers.completeAnswer(answer);
+      const { answer, since } = await this.#sendRequest(request, change);
+      if (answer && since.length === 0) return outdatedAnswers.addCollectedFields(answer);
       outdatedAnswers.add(answer, since);
       // If no attempt was successful, the change has failed. Otherwise, the server has made it, and only an
       // up-to-date answer is missing.
       if (!outdatedAnswers.isDone) return undefined;
-      if (answer && change.isNeverOutdated?.(answer)) return outdatedAnswers.completeAnswer({});
+      if (answer && change.isNeverOutdated?.(answer)) return outdatedAnswers.addCollectedFields({});
       if (answer && attempt === MAX_ATTEMPTS) {
         this.#callbacks.onOutdatedAnswer();
-        return outdatedAnswers.completeAnswer(answer);
+        return outdatedAnswers.addCollectedFields(answer);
       }
     }
     return undefined;
@@ -223,16 +223,16 @@ export class PendingChanges {
    * Sends a request. `since` contains the answers that the host page has applied in the meantime, but only
    * those that make the answer outdated.
    */
-  async #request(request: HandlerRequest, { isQuiet, explain }: PendingChange) {
-    const { widgetRecord, getDataHandlerData } = this.#host;
+  async #sendRequest(request: HandlerRequest, { isQuiet, explain }: PendingChange) {
+    const { widgetRecord, sendRequest } = this.#host;
     const since: AppliedAnswer[] = [];
     const stopListening = onAnswerApplied(widgetRecord, (applied) => since.push(applied));
-    const answer = await getDataHandlerData(request, { isQuiet, explain });
+    const answer = await sendRequest(request, { isQuiet, explain });
     stopListening();
     return { answer, since: since.filter((applied) => makesOutdated(applied, answer)) };
   }
 
-  #finish(change: PendingChange, answer: JsonObject | undefined): void {
+  #finishChange(change: PendingChange, answer: JsonObject | undefined): void {
     this.list = this.list.filter((other) => other !== change);
     try {
       if (answer) change.applyAnswer(answer);

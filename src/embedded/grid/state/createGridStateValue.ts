@@ -7,13 +7,13 @@ import {
   headerTreeDepth,
   writeRowHeaders,
 } from "../columns/rowHeaders.ts";
-import { UNCHANGED_DRILL_ORDER } from "./drillOrder.ts";
-import type { GridData, GridStateValue, GridViewFlags } from "./GridStateValue.ts";
+import type { GridData, GridStateValue, ViewFlags } from "./GridStateValue.ts";
+import { UNCHANGED_GROUPING } from "./groupingChange.ts";
 import {
   hasMembersAsColumns,
   readGridData,
   readGridRecord,
-  readGridView,
+  readViewFlags,
   readWidgetData,
   widgetTypeOf,
 } from "./readGridState.ts";
@@ -23,17 +23,17 @@ const NO_COLUMNS: NeededColumns = { headers: {}, widths: {} };
 export function createGridStateValue(
   record: WidgetRecord,
   neededColumns = NO_COLUMNS,
-  drillOrder = UNCHANGED_DRILL_ORDER,
+  groupingChange = UNCHANGED_GROUPING,
 ): GridStateValue {
-  const gridView = readGridView(record);
+  const viewFlags = readViewFlags(record);
   const gridData = readGridData(record, neededColumns);
-  const { rowColumnDefs, ...rows } = buildRowHeaders(gridData, gridView, record);
-  const dataColumnDefs = buildColumns(gridData, gridView, record);
+  const { rowColumnDefs, ...rows } = buildRowHeaders(gridData, viewFlags, record);
+  const dataColumnDefs = buildColumns(gridData, viewFlags, record);
   return {
     gridRecord: readGridRecord(record),
-    gridView,
+    viewFlags,
     gridData: { ...gridData, ...rows, columnDefs: [...rowColumnDefs, ...dataColumnDefs] },
-    widgetData: readWidgetData(record, drillOrder),
+    widgetData: readWidgetData(record, groupingChange),
     neededColumns,
     rowColumnDefs,
     dataColumnDefs,
@@ -43,25 +43,25 @@ export function createGridStateValue(
 /** Returns the columns for row headers, and the rows with the texts of these headers. */
 function buildRowHeaders(
   gridData: GridData,
-  gridView: GridViewFlags,
+  viewFlags: ViewFlags,
   record: HostRecord,
 ): Pick<GridData, "records" | "rowTotals"> & Pick<GridStateValue, "rowColumnDefs"> {
   const { records, rowTotals } = gridData;
-  if (!gridView.renderHeaders) return { records, rowTotals, rowColumnDefs: [] };
-  const rowView = gridView.displayAnyGridSummaryRow
-    ? { ...gridView, hideGridAverages: false, hideGridTotals: false }
+  if (!viewFlags.renderHeaders) return { records, rowTotals, rowColumnDefs: [] };
+  const rowView = viewFlags.displayAnyGridSummaryRow
+    ? { ...viewFlags, hideGridAverages: false, hideGridTotals: false }
     : // If members are columns, the totals in rows have the same flags as in grids without row headers.
-      { ...gridView, renderHeaders: !hasMembersAsColumns(record) };
-  const rowDefs = buildGridColumnDefs(gridData.rows, { gridView: rowView, isUnsortable: true });
+      { ...viewFlags, renderHeaders: !hasMembersAsColumns(record) };
+  const rowDefs = buildGridColumnDefs(gridData.rows, { viewFlags: rowView, isUnsortable: true });
   const depth = headerTreeDepth(rowDefs);
   const grouping = record.getPath("properties.columnsGroupedBySansDefault");
   const { widths, ...rows } = writeRowHeaders(gridData, rowDefs, depth);
   return { ...rows, rowColumnDefs: buildRowHeaderColumnDefs(depth, gridData, grouping, widths) };
 }
 
-function buildColumns(gridData: GridData, gridView: GridViewFlags, record: HostRecord) {
-  const hasChildRows = !gridView.renderHeaders && gridData.records[0]?.leaf === false;
+function buildColumns(gridData: GridData, viewFlags: ViewFlags, record: HostRecord) {
+  const hasChildRows = !viewFlags.renderHeaders && gridData.records[0]?.leaf === false;
   const isUnsortable = widgetTypeOf(record) === "crosstab";
-  const surroundings = { gridView, hasChildRows, isUnsortable };
+  const surroundings = { viewFlags, hasChildRows, isUnsortable };
   return moveDatesToEnd(buildGridColumnDefs(gridData.columns, surroundings));
 }

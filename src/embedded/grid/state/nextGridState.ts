@@ -1,13 +1,13 @@
 import type { ChangedFields, WidgetRecord } from "../../host/hostPage.ts";
 import { createGridStateValue } from "./createGridStateValue.ts";
-import type { DrillOrderChange } from "./drillOrder.ts";
 import type { GridStateValue } from "./GridStateValue.ts";
+import type { GroupingChange } from "./groupingChange.ts";
 import { VIEW_PROPERTIES } from "./readGridState.ts";
 
 /**
  * Whether an answer has changed settings that show or hide parts of the grid, such as totals or the toolbar.
  */
-export function hasViewChanged({ properties }: ChangedFields): boolean {
+export function haveViewFlagsChanged({ properties }: ChangedFields): boolean {
   if (!properties) return false;
   const names = [...VIEW_PROPERTIES, "infiniteGridScrolling"];
   return properties === true || names.some((name) => properties[name]);
@@ -21,12 +21,12 @@ export function nextGridState(
   before: GridStateValue,
   record: WidgetRecord,
   changed: ChangedFields,
-  drillOrder?: DrillOrderChange,
+  groupingChange?: GroupingChange,
 ): GridStateValue {
-  const now = createGridStateValue(record, before.neededColumns, drillOrder);
+  const now = createGridStateValue(record, before.neededColumns, groupingChange);
   const { swapGrid } = changed;
-  const hasOtherView = hasViewChanged(changed);
-  const hasRowHeaders = now.gridView.renderHeaders || before.gridView.renderHeaders;
+  const hasOtherView = haveViewFlagsChanged(changed);
+  const hasRowHeaders = now.viewFlags.renderHeaders || before.viewFlags.renderHeaders;
   // Each row contains the text of its header. So if the headers may have changed, the rows must be read
   // again.
   const mustReadRows = Boolean(swapGrid) || (hasOtherView && hasRowHeaders);

@@ -9,17 +9,17 @@ import type { HostRecord } from "../../host/HostApi.ts";
 import type { WidgetRecord } from "../../host/hostPage.ts";
 import { addHeaders, type NeededColumns } from "../columns/addHeaders.ts";
 import { buildColumnGroupOrder, type ColumnGroupOrder } from "./columnGroupOrder.ts";
-import type { DrillOrderChange } from "./drillOrder.ts";
 import type {
   GridData,
-  GridViewFlags,
   SelectedMember,
   SwapGridRecord,
+  ViewFlags,
   WidgetData,
 } from "./GridStateValue.ts";
+import type { GroupingChange } from "./groupingChange.ts";
 import { readHeaders, readPaging, readSortInfo } from "./readHeaders.ts";
 import { readRows } from "./readRows.ts";
-import type { HeaderInfo, HeaderStructure, SelectedBy, ServerMenuItem } from "./serverGrid.ts";
+import type { GroupingLevel, HeaderInfo, HeaderStructure, ServerMenuItem } from "./serverGrid.ts";
 
 export const VIEW_PROPERTIES = [
   "displayAnyGridSummaryRow",
@@ -79,7 +79,7 @@ export function readGridData(record: WidgetRecord, needed: NeededColumns): GridD
     graphIndicators,
     byName: readTextOrNumber(read("byName")),
     message: typeof message === "string" ? message : undefined,
-    numCheckedMembers: readCheckedCount(record),
+    numCheckedMembers: readCheckedMemberCount(record),
     columnDefs: [],
   };
 }
@@ -105,11 +105,11 @@ function updateGraphTicks(
   return structure && { ...structure, headerMap };
 }
 
-export function readCheckedCount(record: HostRecord): number {
+export function readCheckedMemberCount(record: HostRecord): number {
   return Number(record.getPath("context.numCheckedMembers") ?? 0);
 }
 
-export function readGridView(record: HostRecord): GridViewFlags {
+export function readViewFlags(record: HostRecord): ViewFlags {
   const flags = VIEW_PROPERTIES.map((name) => [
     name,
     Boolean(record.getPath(`properties.${name}`)),
@@ -121,11 +121,11 @@ export function readGridView(record: HostRecord): GridViewFlags {
   };
 }
 
-export function readWidgetData(record: HostRecord, change: DrillOrderChange): WidgetData {
+export function readWidgetData(record: HostRecord, change: GroupingChange): WidgetData {
   return {
     ...change,
     selectedMember: (record.get("selectedMember") as SelectedMember | null) ?? undefined,
-    selectedBys: readSelectedBys(record),
+    groupingLevels: readGroupingLevels(record),
     columnGroupOrder: readColumnOrder(record),
   };
 }
@@ -135,9 +135,9 @@ function readColumnOrder(record: HostRecord): ColumnGroupOrder {
 }
 
 const readSelectedByList = readList(
-  readLooseObject<Pick<SelectedBy, "drillOrder">>({ drillOrder: readNumber }),
+  readLooseObject<Pick<GroupingLevel, "drillOrder">>({ drillOrder: readNumber }),
 );
 
-export function readSelectedBys(record: HostRecord): readonly SelectedBy[] | undefined {
+export function readGroupingLevels(record: HostRecord): readonly GroupingLevel[] | undefined {
   return readSelectedByList(record.get("selectedBys"));
 }

@@ -132,7 +132,7 @@ export interface SortInfo {
 }
 
 /** One level of a widget's grouping, such as the stores below each region. */
-export interface SelectedBy {
+export interface GroupingLevel {
   readonly keyId?: unknown;
   readonly dimId?: unknown;
   readonly collectionId?: unknown;

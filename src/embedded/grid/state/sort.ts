@@ -12,7 +12,7 @@ export interface Sort {
   readonly isUserSet: boolean;
 }
 
-export function readSort(info: SortInfo | undefined): Sort | undefined {
+export function readMainSort(info: SortInfo | undefined): Sort | undefined {
   const { field: colId, direction: directionText, memberSortTypes, isUserSet } = info ?? {};
   const direction = directionText?.toLowerCase();
   if (!colId || (direction !== "asc" && direction !== "desc")) return undefined;
@@ -25,21 +25,21 @@ export function readSort(info: SortInfo | undefined): Sort | undefined {
  * describes only one.
  */
 export function readSingleSort(info: SortInfo | undefined): Sort | undefined {
-  return (info?.sorts?.length ?? 0) > 1 ? undefined : readSort(info);
+  return (info?.sorts?.length ?? 0) > 1 ? undefined : readMainSort(info);
 }
 
 /**
  * Whether both put the rows into the same order. It doesn't matter whether the user or the dashboard has
  * chosen it.
  */
-export function isSameOrder(info: SortInfo | undefined, other: SortInfo | undefined): boolean {
+export function isSameSortOrder(info: SortInfo | undefined, other: SortInfo | undefined): boolean {
   return compareStructural(listOrder(info), listOrder(other));
 }
 
 function listOrder(info: SortInfo | undefined): readonly unknown[] {
   const { sorts = [] } = info ?? {};
   if (sorts.length > 1) return sorts.map(({ dataIndex, direction }) => [dataIndex, direction]);
-  const { colId, direction, isHostCode } = readSort(info) ?? {};
+  const { colId, direction, isHostCode } = readMainSort(info) ?? {};
   return [colId, direction, isHostCode];
 }
 

@@ -3,7 +3,7 @@ import { removeInvisibleCharacters } from "../../../shared/core/normalizeForSear
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readText } from "../../../shared/core/readers.ts";
 import { throwRefusal } from "../../host/request.ts";
-import { Exchange } from "../../window/Exchange.ts";
+import { DialogExchange } from "../../window/DialogExchange.ts";
 import { type ConflictingUpload, ServerImageLibrary } from "../ServerImageLibrary.ts";
 
 /** The new image, or the reason why the upload has no new name. */
@@ -19,7 +19,7 @@ export type OnRenamed = (answers: readonly RenameAnswer[]) => void;
 /** Gives an upload another name. `onRenamed` is called once, with the result. */
 export class ImageRename {
   name: string;
-  readonly exchange = new Exchange();
+  readonly exchange = new DialogExchange();
   readonly #upload: ConflictingUpload;
   readonly #onRenamed: OnRenamed;
   #isCancelled = false;

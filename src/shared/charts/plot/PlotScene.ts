@@ -9,7 +9,7 @@ import { drawPlot, type PlotPositions, placePointsAndLabels } from "./drawPlot.t
 import { findTarget } from "./findTarget.ts";
 import { layOutPlot, type PlotLayout } from "./layOutPlot.ts";
 import { getVerticalScrollbarArea } from "./marks/scrollbar.ts";
-import type { PlotInput } from "./preparePlot.ts";
+import type { PlotInput } from "./readPlotData.ts";
 
 /** Reduces the height of the chart if it needs room for a colour bar below the plot. */
 function createPlotInput(input: ChartInput, scrollPosition: ScrollPosition | undefined): PlotInput {

@@ -12,7 +12,7 @@ import { type DrawnPlot, drawPlot } from "./drawPlot.ts";
 import { findTarget } from "./findTarget.ts";
 import { SCROLLBAR_SPACE } from "./margins.ts";
 import { composePlot, type PlotScene } from "./PlotScene.ts";
-import type { PlotInput } from "./preparePlot.ts";
+import type { PlotInput } from "./readPlotData.ts";
 
 const DAY = 86_400_000;
 /** All letters have this width. */

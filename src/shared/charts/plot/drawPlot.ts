@@ -6,7 +6,7 @@ import { layOutPlot, type PlotLayout } from "./layOutPlot.ts";
 import { getBlockBoxes } from "./marks/blocks.ts";
 import { getColumnBoxes, layOutColumns } from "./marks/column.ts";
 import { drawMainAxis } from "./marks/drawMainAxis.ts";
-import { drawGrid, drawLabelsInsidePlot, drawValueAxes } from "./marks/drawValueAxes.ts";
+import { drawGridLines, drawLabelsInsidePlot, drawValueAxes } from "./marks/drawValueAxes.ts";
 import { drawLabels } from "./marks/labels/drawLabels.ts";
 import type { PlacedLabel } from "./marks/labels/placeLabel.ts";
 import { placeLabels } from "./marks/labels/placeLabels.ts";
@@ -14,12 +14,12 @@ import {
   drawBands,
   drawPlotLines,
   drawPlotMarkingLabels,
-  listMarkedAxes,
+  listAxesWithMarkings,
 } from "./marks/plotMarkings.ts";
 import { drawScrollbar } from "./marks/scrollbar.ts";
-import { isInPlot, type PlacedSeries, placeSeries } from "./placeSeries.ts";
+import { isMainPositionVisible, type PlacedSeries, placeSeries } from "./placeSeries.ts";
 import type { PointLabel } from "./pointLabels.ts";
-import type { PlotInput } from "./preparePlot.ts";
+import type { PlotInput } from "./readPlotData.ts";
 
 type Boxes = readonly (Box | undefined)[];
 
@@ -53,7 +53,7 @@ function getLabelAnchor(
   index: number,
 ): Box | undefined {
   const { mainPositions, valuePositions, isInverted } = placed;
-  if (!isInPlot(layout, mainPositions[index])) return undefined;
+  if (!isMainPositionVisible(layout, mainPositions[index])) return undefined;
   if (boxes) return boxes[index];
   const [one = 0, other = 0] = [mainPositions[index], valuePositions[index]];
   const [left, top] = isInverted ? [other, one] : [one, other];
@@ -156,11 +156,11 @@ export function placePointsAndLabels(layout: PlotLayout): PlotPositions {
 export function drawPlot(input: PlotInput): DrawnPlot {
   const positions = placePointsAndLabels(layOutPlot(input));
   const { layout, series, boxes, labels } = positions;
-  const axesWithMarkings = listMarkedAxes(layout);
+  const axesWithMarkings = listAxesWithMarkings(layout);
   const shapes = [
     drawBackground(layout),
     drawBands(layout, axesWithMarkings, "below series"),
-    drawGrid(layout),
+    drawGridLines(layout),
     drawPlotLines(layout, axesWithMarkings, "below series"),
     drawMainAxis(layout),
     drawValueAxes(layout),

@@ -5,7 +5,7 @@ import type { PlotPositions } from "./drawPlot.ts";
 import { type PlacedMemberName, placeMemberNames } from "./marks/drawMainAxis.ts";
 import { placeMainAxisBands } from "./marks/plotMarkings.ts";
 import { isOnScrollbar } from "./marks/scrollbar.ts";
-import { isInPlot, type PlacedSeries } from "./placeSeries.ts";
+import { isMainPositionVisible, type PlacedSeries } from "./placeSeries.ts";
 import { startsAtZero } from "./series.ts";
 
 /** The largest distance between a tap and the selected point or name, in pixels. */
@@ -122,7 +122,7 @@ function findInSeries(
       ? distanceToBox(box, x, y)
       : distanceToPoint(placed, index, mainPosition, valuePosition);
     const isNearest = distance <= MAX_TAP_DISTANCE && (!best || distance < best.distance);
-    if (isNearest && isInPlot(layout, placed.mainPositions[index]))
+    if (isNearest && isMainPositionVisible(layout, placed.mainPositions[index]))
       best = { placed, index, distance };
   }
   // The edge of a stacked area is also the edge of the next area, so it doesn't count as a line.

@@ -9,7 +9,7 @@ import {
   type ValueAxisSpace,
 } from "./axes/placeAxes.ts";
 import { calculateMargins, getPlotBox, type Margins } from "./margins.ts";
-import { type PlotInput, type PreparedPlot, preparePlot } from "./preparePlot.ts";
+import { type PlotData, type PlotInput, readPlotData } from "./readPlotData.ts";
 
 /**
  * In pixels. If the plot is lower than this, the axes lose their titles. If it is still lower than
@@ -29,7 +29,7 @@ const MAX_PASSES = 4;
 const POINT_WIDTH_TOLERANCE = 0.2;
 
 /** The positions of the plot and of its axes, with all data that are needed to draw them. */
-export interface PlotLayout extends PreparedPlot {
+export interface PlotLayout extends PlotData {
   readonly plot: Box;
   readonly mainAxis: MainAxis;
   readonly valueAxes: readonly PlacedValueAxis[];
@@ -40,7 +40,7 @@ export interface PlotLayout extends PreparedPlot {
  * user scrolls, those that were visible before.
  */
 function findFittedMembers(
-  { scrollPosition }: PreparedPlot,
+  { scrollPosition }: PlotData,
   { visibleMembers }: MainAxis,
 ): Range | undefined {
   if (!visibleMembers) return undefined;
@@ -64,7 +64,7 @@ function isSameSpace(one: ValueAxisSpace, other: ValueAxisSpace, hasLabels: bool
   );
 }
 
-function getAxisLengths({ isInverted }: PreparedPlot, { width, height }: Box) {
+function getAxisLengths({ isInverted }: PlotData, { width, height }: Box) {
   return isInverted
     ? { mainLength: height, valueLength: width }
     : { mainLength: width, valueLength: height };
@@ -79,7 +79,7 @@ interface LayoutPass {
 }
 
 /** Whether the main axis has the same length and position with both margins. */
-function hasSameMainAxis({ isInverted }: PreparedPlot, one: Margins, other: Margins): boolean {
+function hasSameMainAxis({ isInverted }: PlotData, one: Margins, other: Margins): boolean {
   return isInverted
     ? one.top === other.top && one.bottom === other.bottom
     : one.left === other.left && one.right === other.right;
@@ -90,25 +90,25 @@ function hasSameMainAxis({ isInverted }: PreparedPlot, one: Margins, other: Marg
  * remains for the value axes, which may differ.
  */
 function runLayoutPass(
-  prepared: PreparedPlot,
+  plotData: PlotData,
   space: ValueAxisSpace,
   previousPass?: LayoutPass,
 ): LayoutPass {
-  const valueAxes = placeValueAxes(prepared, space);
-  const margins = calculateMargins(prepared, valueAxes, undefined);
+  const valueAxes = placeValueAxes(plotData, space);
+  const margins = calculateMargins(plotData, valueAxes, undefined);
   const mainAxis =
-    previousPass && hasSameMainAxis(prepared, previousPass.margins, margins)
+    previousPass && hasSameMainAxis(plotData, previousPass.margins, margins)
       ? previousPass.layout.mainAxis
-      : placeMainAxis(prepared, margins);
-  const plot = getPlotBox(prepared, calculateMargins(prepared, valueAxes, mainAxis));
-  const { mainLength, valueLength } = getAxisLengths(prepared, plot);
+      : placeMainAxis(plotData, margins);
+  const plot = getPlotBox(plotData, calculateMargins(plotData, valueAxes, mainAxis));
+  const { mainLength, valueLength } = getAxisLengths(plotData, plot);
   const pointWidth = (mainLength * mainAxis.pointRange) / (mainAxis.range.max - mainAxis.range.min);
   return {
-    layout: { ...prepared, plot, mainAxis, valueAxes },
+    layout: { ...plotData, plot, mainAxis, valueAxes },
     margins,
     space: {
       length: valueLength,
-      fittedMembers: findFittedMembers(prepared, mainAxis),
+      fittedMembers: findFittedMembers(plotData, mainAxis),
       pointWidth,
     },
   };
@@ -119,12 +119,12 @@ function runLayoutPass(
  * but the number of visible members depends on the width of these ticks' labels. Usually, the first estimate
  * is right.
  */
-function layOutUntilStable(prepared: PreparedPlot): PlotLayout {
+function layOutUntilStable(plotData: PlotData): PlotLayout {
   const guess = getAxisLengths(
-    prepared,
-    getPlotBox(prepared, calculateMargins(prepared, [], undefined)),
+    plotData,
+    getPlotBox(plotData, calculateMargins(plotData, [], undefined)),
   );
-  const points = Math.max(...prepared.series.map(({ xs }) => xs.length), 1);
+  const points = Math.max(...plotData.series.map(({ xs }) => xs.length), 1);
   let space: ValueAxisSpace = {
     length: guess.valueLength,
     fittedMembers: undefined,
@@ -132,11 +132,11 @@ function layOutUntilStable(prepared: PreparedPlot): PlotLayout {
   };
   let lastPass: LayoutPass | undefined;
   for (let pass = 1; pass < MAX_PASSES; pass++) {
-    lastPass = runLayoutPass(prepared, space, lastPass);
-    if (isSameSpace(lastPass.space, space, prepared.labels.length > 0)) return lastPass.layout;
+    lastPass = runLayoutPass(plotData, space, lastPass);
+    if (isSameSpace(lastPass.space, space, plotData.labels.length > 0)) return lastPass.layout;
     space = lastPass.space;
   }
-  return layOutWithFewerMembers(prepared, space);
+  return layOutWithFewerMembers(plotData, space);
 }
 
 /**
@@ -144,11 +144,11 @@ function layOutUntilStable(prepared: PreparedPlot): PlotLayout {
  * wider labels, so that it no longer fits. The value axes then keep the larger width, and fewer members are
  * shown.
  */
-function layOutWithFewerMembers(prepared: PreparedPlot, space: ValueAxisSpace): PlotLayout {
-  const lastPass = runLayoutPass(prepared, space);
+function layOutWithFewerMembers(plotData: PlotData, space: ValueAxisSpace): PlotLayout {
+  const lastPass = runLayoutPass(plotData, space);
   if (isSameRange(lastPass.space.fittedMembers, space.fittedMembers)) return lastPass.layout;
   const minThicknesses = lastPass.layout.valueAxes.map((axis) => axis.thickness);
-  return layOutWithFewerMembers(prepared, { ...lastPass.space, minThicknesses });
+  return layOutWithFewerMembers(plotData, { ...lastPass.space, minThicknesses });
 }
 
 const withoutTitle = <Axis extends AxisOptions>(axis: Axis) => ({ ...axis, title: {} });
@@ -161,16 +161,16 @@ const withoutLabels = <Axis extends AxisOptions>(axis: Axis) => ({
  * Calculates the positions of the axes and the plot. Low charts get no titles, and the lowest ones no labels.
  */
 export function layOutPlot(input: PlotInput): PlotLayout {
-  const prepared = preparePlot(input);
-  const full = layOutUntilStable(prepared);
+  const plotData = readPlotData(input);
+  const full = layOutUntilStable(plotData);
   if (full.plot.height >= MIN_HEIGHT_WITH_TITLES) return full;
-  const mainAxisOptions = withoutTitle(prepared.mainAxisOptions);
-  const valueAxisOptions = prepared.valueAxisOptions.map(withoutTitle);
-  const untitled = layOutUntilStable({ ...prepared, mainAxisOptions, valueAxisOptions });
+  const mainAxisOptions = withoutTitle(plotData.mainAxisOptions);
+  const valueAxisOptions = plotData.valueAxisOptions.map(withoutTitle);
+  const untitled = layOutUntilStable({ ...plotData, mainAxisOptions, valueAxisOptions });
   if (untitled.plot.height >= MIN_HEIGHT_WITH_LABELS) return untitled;
   return layOutUntilStable(
-    prepared.isInverted
-      ? { ...prepared, mainAxisOptions, valueAxisOptions: valueAxisOptions.map(withoutLabels) }
-      : { ...prepared, mainAxisOptions: withoutLabels(mainAxisOptions), valueAxisOptions },
+    plotData.isInverted
+      ? { ...plotData, mainAxisOptions, valueAxisOptions: valueAxisOptions.map(withoutLabels) }
+      : { ...plotData, mainAxisOptions: withoutLabels(mainAxisOptions), valueAxisOptions },
   );
 }

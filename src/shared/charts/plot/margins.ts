@@ -6,7 +6,7 @@ import type { MainAxis } from "./axes/mainAxis.ts";
 import type { PlacedValueAxis } from "./axes/placeAxes.ts";
 import { LABEL_DISTANCE } from "./axes/placeText.ts";
 import { getMarkerRadius } from "./marks/marker.ts";
-import type { PreparedPlot } from "./preparePlot.ts";
+import type { PlotData } from "./readPlotData.ts";
 
 const TITLE_DISTANCE = 4;
 /**
@@ -76,7 +76,7 @@ export function getAxisTitleFont({ title }: AxisOptions, { family, size }: Font)
   return createFont(family, size, title?.style);
 }
 
-export function getTitleHeight(options: AxisOptions, font: Font): number {
+export function getAxisTitleHeight(options: AxisOptions, font: Font): number {
   return options.title?.text ? lineHeight(getAxisTitleFont(options, font)) + TITLE_DISTANCE : 0;
 }
 
@@ -88,7 +88,7 @@ export function calculateHeadroom({
   isInverted,
   valueAxisOptions,
   labels,
-}: Omit<PreparedPlot, "headroom">): number {
+}: Omit<PlotData, "headroom">): number {
   if (isInverted) return 0;
   let headroom = 0;
   for (const { series, index, height, options } of labels) {
@@ -129,11 +129,11 @@ function sumThickness(valueAxes: readonly PlacedValueAxis[], isOpposite: boolean
  * beside it.
  */
 function getMainAxisThickness(
-  { isMainAxisVisible, mainAxisOptions, font }: PreparedPlot,
+  { isMainAxisVisible, mainAxisOptions, font }: PlotData,
   mainAxis: MainAxis,
 ): number {
   if (!isMainAxisVisible) return 0;
-  const title = getTitleHeight(mainAxisOptions, font);
+  const title = getAxisTitleHeight(mainAxisOptions, font);
   if (!hasLabels(mainAxisOptions) || mainAxis.labels.length === 0) return title;
   const levels = mainAxis.groupLevels.reduce((room, { thickness }) => room + thickness, 0);
   return LABEL_DISTANCE + Math.ceil(mainAxis.labelThickness) + levels + title;
@@ -144,23 +144,23 @@ function getMainAxisThickness(
  * calculated ones. Only at the top, the space for titles is added to them.
  */
 export function calculateMargins(
-  prepared: PreparedPlot,
+  plotData: PlotData,
   valueAxes: readonly PlacedValueAxis[],
   mainAxis: MainAxis | undefined,
 ): Margins {
-  const { spacing, fixedMargins, isInverted, font } = prepared;
+  const { spacing, fixedMargins, isInverted, font } = plotData;
   const near = sumThickness(valueAxes, false);
   const far = sumThickness(valueAxes, true);
   const mainDepth = mainAxis
-    ? getMainAxisThickness(prepared, mainAxis)
+    ? getMainAxisThickness(plotData, mainAxis)
     : LABEL_DISTANCE + lineHeight(font);
   const scrollbar = mainAxis?.visibleMembers ? SCROLLBAR_SPACE : 0;
   const axisTitles = Math.max(
-    ...valueAxes.map((axis) => (axis.visible ? getTitleHeight(axis.options, font) : 0)),
+    ...valueAxes.map((axis) => (axis.visible ? getAxisTitleHeight(axis.options, font) : 0)),
     0,
   );
-  const free = Math.max(fixedMargins.top ?? spacing.top, prepared.headroom);
-  const top = free + (prepared.options.title?.text ? theme.titleSize * 2 : 0);
+  const free = Math.max(fixedMargins.top ?? spacing.top, plotData.headroom);
+  const top = free + (plotData.options.title?.text ? theme.titleSize * 2 : 0);
   const needed = isInverted
     ? { top: far, right: scrollbar, bottom: near, left: mainDepth }
     : { top: axisTitles, right: far, bottom: mainDepth + scrollbar, left: near };
@@ -173,7 +173,7 @@ export function calculateMargins(
 }
 
 export function getPlotBox(
-  { width, height }: PreparedPlot,
+  { width, height }: PlotData,
   { top, right, bottom, left }: Margins,
 ): Box {
   return {

@@ -163,7 +163,10 @@ export function placeSeries(layout: PlotLayout): PlacedSeries[] {
   });
 }
 
-export function isInPlot({ plot, isInverted }: PlotLayout, mainPosition = Number.NaN): boolean {
+export function isMainPositionVisible(
+  { plot, isInverted }: PlotLayout,
+  mainPosition = Number.NaN,
+): boolean {
   const start = isInverted ? plot.top : plot.left;
   const length = isInverted ? plot.height : plot.width;
   return mainPosition >= start - 1 && mainPosition <= start + length + 1;

@@ -98,10 +98,13 @@ function sortByIndex(series: readonly Series[]): Series[] {
  * Stacks the series for which the options request it. The last visible series is next to the axis, unless the
  * axis has `reversedStacks: false`.
  */
-export function stackSeries(all: readonly Series[], options: ChartOptions): readonly Series[] {
-  if (!all.some(isStacked)) return all;
+export function stackSeries(
+  allSeries: readonly Series[],
+  options: ChartOptions,
+): readonly Series[] {
+  if (!allSeries.some(isStacked)) return allSeries;
   const groups = new Map<string, Series[]>();
-  for (const series of sortByIndex(all)) {
+  for (const series of sortByIndex(allSeries)) {
     if (!series.visible || !isStacked(series)) continue;
     const key = stackKey(series);
     groups.set(key, [...(groups.get(key) ?? []), series]);
@@ -113,5 +116,5 @@ export function stackSeries(all: readonly Series[], options: ChartOptions): read
     const stackGroup = members[0]?.type.stacking === "shares" ? toPercentages : stackValues;
     for (const series of stackGroup(ordered)) stacked.set(series.index, series);
   }
-  return all.map((series) => stacked.get(series.index) ?? series);
+  return allSeries.map((series) => stacked.get(series.index) ?? series);
 }

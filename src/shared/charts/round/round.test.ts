@@ -3,7 +3,7 @@ import { composeChart } from "../composeChart.ts";
 import type { ChartOptions, PointOptions, SeriesOptions } from "../options.ts";
 import type { ChartInput, Scene } from "../scene.ts";
 import { type Box, overlaps } from "../shapes.ts";
-import { fitGauge, placeSemicircle } from "./gauge/fitGauge.ts";
+import { fitGauge, getUsualSemicircle } from "./gauge/fitGauge.ts";
 import { addEndTick, makeScaleTicks } from "./gauge/scale.ts";
 
 const measure: ChartInput["measure"] = (text, font) => text.length * font.size * 0.55;
@@ -41,7 +41,7 @@ function expectReadable(scene: Scene, { width, height }: { width: number; height
 
 describe("a gauge", () => {
   test("has its centre near the lower edge if it is half a circle", () => {
-    const { x, y, radius } = placeSemicircle({ width: 394, height: 185 }, 25);
+    const { x, y, radius } = getUsualSemicircle({ width: 394, height: 185 }, 25);
     expect([x, y]).toEqual([197, 178.5]);
     expect(radius * 2).toBeCloseTo(354.6, 9);
   });

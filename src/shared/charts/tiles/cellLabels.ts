@@ -28,7 +28,7 @@ const MIN_LETTERS = 4;
 /**
  * The name of an outer cell. It is in the top left corner of the cell, and covers a part of the inner cells.
  */
-export interface OuterLabel {
+export interface OuterCellName {
   readonly cell: TreemapCell;
   readonly lines: readonly string[];
   readonly box: Box;
@@ -69,7 +69,7 @@ function wrapName(name: string, width: number, maxLines: number, { font, measure
   return shownLines.join("").length > MIN_LETTERS ? shownLines : [];
 }
 
-function placeOuterLabel(cell: TreemapCell, settings: TextSettings): OuterLabel | undefined {
+function placeOuterCellName(cell: TreemapCell, settings: TextSettings): OuterCellName | undefined {
   const { font, measure } = settings;
   const { left, top, width, height } = cell.box;
   const line = lineHeight(font);
@@ -93,15 +93,21 @@ function getOuterTextSettings(input: LabelInput): TextSettings {
   return { ...usual, font: toBold(usual.font) };
 }
 
-export function placeOuterLabels(cells: readonly TreemapCell[], input: LabelInput): OuterLabel[] {
+export function placeOuterCellNames(
+  cells: readonly TreemapCell[],
+  input: LabelInput,
+): OuterCellName[] {
   if (getLabelOptions(input.options).enabled === false) return [];
   const settings = getOuterTextSettings(input);
   return cells
     .filter(({ hasInnerCells }) => hasInnerCells)
-    .flatMap((cell) => placeOuterLabel(cell, settings) ?? []);
+    .flatMap((cell) => placeOuterCellName(cell, settings) ?? []);
 }
 
-export function placeStripeNames(stripes: readonly TreemapCell[], input: LabelInput): OuterLabel[] {
+export function placeStripeNames(
+  stripes: readonly TreemapCell[],
+  input: LabelInput,
+): OuterCellName[] {
   if (getLabelOptions(input.options).enabled === false) return [];
   const settings = getOuterTextSettings(input);
   return stripes.flatMap((cell) => {
@@ -117,7 +123,7 @@ export function placeStripeNames(stripes: readonly TreemapCell[], input: LabelIn
  * Returns the part of a cell that is not covered by the name of an outer cell. This is the part below the
  * name or beside it.
  */
-function getFreeSpace({ box }: TreemapCell, labels: readonly OuterLabel[]): Box {
+function getFreeSpace({ box }: TreemapCell, labels: readonly OuterCellName[]): Box {
   const padded = (room: Box) => ({
     left: room.left + PADDING,
     top: room.top + PADDING / 2,
@@ -163,7 +169,7 @@ function placeCellTexts(cell: TreemapCell, space: Box, settings: TextSettings): 
 /** Draws the texts of cells in black or white, and the names of outer cells on top of them. */
 export function drawCellLabels(
   cells: readonly TreemapCell[],
-  outer: readonly OuterLabel[],
+  outer: readonly OuterCellName[],
   input: LabelInput,
 ): Shape[] {
   if (getLabelOptions(input.options).enabled === false) return [];
@@ -181,11 +187,11 @@ export function drawCellLabels(
       byColor,
       ([color, texts]): Shape => ({ kind: "texts", font, color, anchor: "middle", texts }),
     ),
-    ...drawOuterLabels(outer, toBold(font)),
+    ...drawOuterCellNames(outer, toBold(font)),
   ];
 }
 
-function drawOuterLabels(labels: readonly OuterLabel[], font: Font): Shape[] {
+function drawOuterCellNames(labels: readonly OuterCellName[], font: Font): Shape[] {
   if (labels.length === 0) return [];
   const texts = labels.flatMap(({ lines, box: { left, top } }) =>
     lines.map((text, line) => ({

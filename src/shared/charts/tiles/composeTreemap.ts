@@ -11,8 +11,8 @@ import type { ChartInput, ComposeChart, Scene, TapTarget } from "../scene.ts";
 import { type Box, contains, formatPixel, type Shape } from "../shapes.ts";
 import {
   drawCellLabels,
-  type OuterLabel,
-  placeOuterLabels,
+  type OuterCellName,
+  placeOuterCellNames,
   placeStripeNames,
 } from "./cellLabels.ts";
 import { isNegativeCell, placeCells, type TreemapCell } from "./cells.ts";
@@ -81,7 +81,7 @@ function drawNegativeEdges(cells: readonly TreemapCell[]): Shape[] {
 
 interface PlacedCells {
   readonly cells: readonly TreemapCell[];
-  readonly names: readonly OuterLabel[];
+  readonly names: readonly OuterCellName[];
 }
 
 /**
@@ -103,7 +103,7 @@ function placeStripes(
   const stripes = lowered.filter(isStripe);
   if (stripes.length === 0 || stripes.some(({ box }) => box.height < nameHeight)) return undefined;
   const others = lowered.filter((cell) => !isStripe(cell));
-  const names = [...placeStripeNames(stripes, input), ...placeOuterLabels(others, input)];
+  const names = [...placeStripeNames(stripes, input), ...placeOuterCellNames(others, input)];
   return { cells: lowered, names };
 }
 
@@ -122,24 +122,24 @@ function placeCellsAndNames(
     (placeStripes(input, frame, scale, false) ?? placeStripes(input, frame, scale, true));
   if (striped) return striped;
   const cells = placeCells(input, frame, scale);
-  return { cells, names: placeOuterLabels(cells, input) };
+  return { cells, names: placeOuterCellNames(cells, input) };
 }
 
 /** A tree map. The areas of its cells are proportional to their values, and cells can contain other cells. */
 class TreemapScene implements Scene {
   readonly shapes: readonly Shape[];
   readonly #cells: readonly TreemapCell[];
-  readonly #outerLabels: readonly OuterLabel[];
+  readonly #outerCellNames: readonly OuterCellName[];
 
   constructor(input: ChartInput) {
     const scale = createColorScale(input.options);
     const { cells, names } = placeCellsAndNames(input, getTreemapBox(input, scale), scale);
     this.#cells = cells;
-    this.#outerLabels = names;
+    this.#outerCellNames = names;
     this.shapes = [
       ...drawCells(this.#cells),
       ...drawNegativeEdges(this.#cells),
-      ...drawCellLabels(this.#cells, this.#outerLabels, input),
+      ...drawCellLabels(this.#cells, this.#outerCellNames, input),
       ...drawColorBar(input, scale),
     ];
   }
@@ -150,7 +150,7 @@ class TreemapScene implements Scene {
 
   /** Returns the outer cell whose name is at this position. If there is none, returns the innermost cell. */
   findTarget({ x, y }: Position): TapTarget | undefined {
-    const named = this.#outerLabels.find(({ box }) => contains(box, x, y));
+    const named = this.#outerCellNames.find(({ box }) => contains(box, x, y));
     const cell = named?.cell ?? this.#cells.findLast(({ box }) => contains(box, x, y));
     if (!cell) return undefined;
     const { left, top, width, height } = named?.box ?? cell.box;

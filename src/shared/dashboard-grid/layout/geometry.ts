@@ -23,7 +23,7 @@ export interface PixelRect {
 }
 
 /** Returns the distances between the left edges of two columns, and between the top edges of two rows. */
-export function columnAndRowDistances(metrics: GridMetrics): readonly [x: number, y: number] {
+export function getCellSizeWithMargin(metrics: GridMetrics): readonly [x: number, y: number] {
   const { width, cols, rowHeight, margin, containerPadding } = metrics;
   const columnWidth = (width - margin[0] * (cols - 1) - 2 * containerPadding[0]) / cols;
   return [columnWidth + margin[0], rowHeight + margin[1]];
@@ -35,7 +35,7 @@ export function columnAndRowDistances(metrics: GridMetrics): readonly [x: number
  */
 export function pixelRectOf({ x, y, w, h }: LayoutItem, metrics: GridMetrics): PixelRect {
   const { margin, containerPadding } = metrics;
-  const [column, row] = columnAndRowDistances(metrics);
+  const [column, row] = getCellSizeWithMargin(metrics);
   const left = Math.round(x * column + containerPadding[0]);
   const top = Math.round(y * row + containerPadding[1]);
   const right = Math.round((x + w) * column - margin[0] + containerPadding[0]);
@@ -61,7 +61,7 @@ export function nearestPosition(
   { w, h }: LayoutItem,
   metrics: GridMetrics,
 ): Pick<LayoutItem, "x" | "y"> {
-  const [column, row] = columnAndRowDistances(metrics);
+  const [column, row] = getCellSizeWithMargin(metrics);
   const x = Math.round((left - metrics.containerPadding[0]) / column);
   const y = Math.round((top - metrics.containerPadding[1]) / row);
   return { x: clamp(x, 0, metrics.cols - w), y: clamp(y, 0, metrics.maxRows - h) };
@@ -82,7 +82,11 @@ function sizeLimitsOf(
 }
 
 /** Makes the rectangle smaller or larger if the cell can't have its size. */
-export function limitSize(rect: PixelRect, item: LayoutItem, metrics: GridMetrics): PixelRect {
+export function limitToAllowedSize(
+  rect: PixelRect,
+  item: LayoutItem,
+  metrics: GridMetrics,
+): PixelRect {
   const [min, max] = sizeLimitsOf(item, metrics).map((size) =>
     pixelRectOf({ ...item, ...size }, metrics),
   ) as [PixelRect, PixelRect];
@@ -93,7 +97,7 @@ export function limitSize(rect: PixelRect, item: LayoutItem, metrics: GridMetric
 /** Returns the number of columns and rows that is nearest to the size of the rectangle. */
 export function nearestSize(rect: PixelRect, item: LayoutItem, metrics: GridMetrics): Size {
   const [min, max] = sizeLimitsOf(item, metrics);
-  const [column, row] = columnAndRowDistances(metrics);
+  const [column, row] = getCellSizeWithMargin(metrics);
   const w = Math.round((rect.width + metrics.margin[0]) / column);
   const h = Math.round((rect.height + metrics.margin[1]) / row);
   return { w: clamp(w, min.w, max.w), h: clamp(h, min.h, max.h) };

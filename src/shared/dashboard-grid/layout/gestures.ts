@@ -1,7 +1,7 @@
 import { compactLayout } from "./compactLayout.ts";
 import {
   type GridMetrics,
-  limitSize,
+  limitToAllowedSize,
   moveIntoArea,
   nearestPosition,
   nearestSize,
@@ -52,7 +52,7 @@ export function updateGesture(
     const layout = moveLayoutItem(gesture.layout, oldItem.i, position, rules);
     return { ...gesture, rect, layout: compactLayout(layout, rules) };
   }
-  const rect = limitSize(resizeRect(start, distance, direction), oldItem, metrics);
+  const rect = limitToAllowedSize(resizeRect(start, distance, direction), oldItem, metrics);
   const size = nearestSize(rect, oldItem, metrics);
   const layout = resizeLayoutItem(gesture.layout, oldItem.i, size, rules);
   return { ...gesture, rect, layout: compactLayout(layout, rules) };

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { checkLayoutItems } from "./checkLayoutItems.ts";
+import { assertValidLayout } from "./assertValidLayout.ts";
 import { compactLayout } from "./compactLayout.ts";
 import type { GridItems, GridRules } from "./layoutItems.ts";
 import { moveLayoutItem } from "./moveLayoutItem.ts";
@@ -207,6 +207,6 @@ test.each<[unknown, string]>([
     [{ x: 0, y: 0, w: 1, h: 1, i: "a", static: 1 }],
     "DashboardGridLayout: Layout[0].static must be a boolean!",
   ],
-])("checkLayoutItems: %j causes an error", (layout, message) => {
-  expect(() => checkLayoutItems(layout as GridItems)).toThrow(message);
+])("assertValidLayout: %j causes an error", (layout, message) => {
+  expect(() => assertValidLayout(layout as GridItems)).toThrow(message);
 });

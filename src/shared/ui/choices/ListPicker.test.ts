@@ -37,16 +37,16 @@ test.each([
 
 test("a new selection fires an event and closes the list, the same one only closes the list", () => {
   const { panel, picker, onSelected } = open(days, "monday");
-  expect(panel.page).toBe(picker);
-  picker.choose(days[1] as PickerOption);
-  expect([panel.page.name, onSelected.mock.calls.length]).toEqual(["info", 0]);
+  expect(panel.currentPage).toBe(picker);
+  picker.selectOption(days[1] as PickerOption);
+  expect([panel.currentPage.name, onSelected.mock.calls.length]).toEqual(["info", 0]);
 
   picker.openList();
-  picker.choose(days[0] as PickerOption);
-  expect(panel.page.name).toBe("info");
+  picker.selectOption(days[0] as PickerOption);
+  expect(panel.currentPage.name).toBe("info");
   expect(onSelected).toHaveBeenCalledExactlyOnceWith(days[0]);
 });
 
 test("a picker without options doesn't open", () => {
-  expect(open([]).panel.page.name).toBe("info");
+  expect(open([]).panel.currentPage.name).toBe("info");
 });

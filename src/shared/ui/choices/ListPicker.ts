@@ -47,25 +47,25 @@ export class ListPicker implements PanelPage {
   /** Opens the list, unless it is empty. */
   openList(): void {
     if (this.options.length === 0) return;
-    this.#panel.show(this);
+    this.#panel.openPage(this);
     this.events.fireEvent("pickeractivated");
   }
 
   /** Called when the user has chosen an option. If it is the same as before, this only closes the list. */
-  choose(option: PickerOption): void {
+  selectOption(option: PickerOption): void {
     const isNew = option !== this.selection;
     this.selection = option;
     this.#closeList();
     if (isNew) this.events.fireEvent("pickeritemselected", option);
   }
 
-  cancelPick(): void {
+  cancelSelection(): void {
     this.#closeList();
     this.events.fireEvent("cancelpick");
   }
 
   #closeList(): void {
-    if (this.#panel.page === this) this.#panel.showPreviousPage();
+    if (this.#panel.currentPage === this) this.#panel.showPreviousPage();
   }
 }
 

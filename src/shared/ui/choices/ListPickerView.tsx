@@ -18,10 +18,10 @@ export const ListPickerField = observer(function ListPickerField(props: { picker
 });
 
 export const ListPickerPage = observer(function ListPickerPage(props: { picker: ListPicker }) {
-  const { options, label, selection, choose, cancelPick } = props.picker;
+  const { options, label, selection, selectOption, cancelSelection } = props.picker;
   return (
     <>
-      <SimpleHeader title={label} onBack={cancelPick} />
+      <SimpleHeader title={label} onBack={cancelSelection} />
       <PanelContent>
         <Choices label={label}>
           {options.map((option) => (
@@ -30,7 +30,7 @@ export const ListPickerPage = observer(function ListPickerPage(props: { picker: 
               isSingle
               text={option.text}
               checked={option === selection}
-              onChoose={() => choose(option)}
+              onChoose={() => selectOption(option)}
             />
           ))}
         </Choices>

@@ -31,11 +31,11 @@ export function useRovingTabIndex(list: RefObject<HTMLElement | null>, rowSelect
   // Makes sure that the Tab key stops at exactly one control after rows were added or removed.
   const ensureTabStop = () => {
     const targets = [...(list.current?.querySelectorAll<HTMLElement>(CONTROL_SELECTOR) ?? [])];
-    const isChosen = (target: HTMLElement) => target instanceof HTMLInputElement && target.checked;
+    const isChecked = (target: HTMLElement) => target instanceof HTMLInputElement && target.checked;
     const stops = targets.filter((target) => target.tabIndex === 0);
     if (stops.length === 1) return;
     const isLast = (target: HTMLElement) => target === lastControl.current;
-    setTabStop(targets.find(isLast) ?? targets.find(isChosen) ?? targets[0]);
+    setTabStop(targets.find(isLast) ?? targets.find(isChecked) ?? targets[0]);
   };
 
   useLayoutEffect(() => {

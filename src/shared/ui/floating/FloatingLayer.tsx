@@ -49,7 +49,7 @@ type Props = {
 export function PendingLayer({ onLeave }: { onLeave: () => void }) {
   const layers = useFloatingLayers();
   const leave = useEffectEvent(onLeave);
-  useEffect(() => layers?.add((cause) => cause === "left" && leave()), [layers]);
+  useEffect(() => layers?.registerLayer((cause) => cause === "left" && leave()), [layers]);
   return null;
 }
 
@@ -60,7 +60,7 @@ export function FloatingLayer(props: Props) {
   const panel = useRef<HTMLDivElement>(null);
   const layers = useFloatingLayers();
   const close = useEffectEvent(onClose);
-  useEffect(() => layers?.add((cause) => close(cause)), [layers]);
+  useEffect(() => layers?.registerLayer((cause) => close(cause)), [layers]);
   usePositionBeside(panel, target, alignment);
 
   const position = target ? "floating-beside" : `floating-${edge ?? "centre"}`;

@@ -25,7 +25,7 @@ export class FloatingLayers {
   }
 
   /** Registers an open layer. The returned function removes it again. */
-  add(close: (cause: CloseCause) => void): () => void {
+  registerLayer(close: (cause: CloseCause) => void): () => void {
     this.#closeHandlers = [...this.#closeHandlers, close];
     return () => {
       this.#closeHandlers = this.#closeHandlers.filter((other) => other !== close);

@@ -6,7 +6,12 @@ import {
   useRef,
 } from "react";
 import { classNames } from "../classNames.ts";
-import { focusPage, isFocusLost, preserveFocusVisibility, TAB_STOP_SELECTOR } from "../focus.ts";
+import {
+  focusPageTitle,
+  isFocusLost,
+  preserveFocusVisibility,
+  TAB_STOP_SELECTOR,
+} from "../focus.ts";
 import { ignoreEarlierTaps } from "../input/taps.ts";
 import { useVisibleAreaStyles } from "./visibleArea.ts";
 import "./modal.css";
@@ -72,7 +77,7 @@ export function Modal({
         // Check again. The element that got the focus back may have been removed with the dialog. The page
         // may also have another title now.
         if (isFocusLost() || document.activeElement === fallbackFocus)
-          preserveFocusVisibility(() => focusPage(fallbackFocus));
+          preserveFocusVisibility(() => focusPageTitle(fallbackFocus));
         if (activeElement !== document.activeElement) return;
         activeElement?.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
       });

@@ -50,12 +50,12 @@ export class LongPress {
   #isHandled = false;
 
   /** Starts to wait for a long press. If `onLongPress` returns true, lifting the finger is not a tap. */
-  start(event: PointerEventLike, onLongPress: () => boolean): void {
+  startWaiting(event: PointerEventLike, onLongPress: () => boolean): void {
     const { button, clientX, clientY, isPrimary, timeStamp } = event;
     this.reset();
     if (!isPrimary || button !== 0) return;
     const endWait = () => {
-      this.cancel();
+      this.stopWaiting();
       const hasStopped = isTouchStoppingScroll(event);
       this.#isHandled = hasStopped || onLongPress();
       if (this.#isHandled && !hasStopped) ignoreClickOnRelease();
@@ -78,7 +78,7 @@ export class LongPress {
    * readers and switches, which have no long press.
    */
   handleContextMenu(event: Pick<MouseEvent, "preventDefault">, onLongPress: () => boolean): void {
-    this.cancel();
+    this.stopWaiting();
     // Some systems also fire this event during a long press, which was then already handled.
     if (this.#isHandled || onLongPress()) event.preventDefault();
   }
@@ -86,17 +86,17 @@ export class LongPress {
   readonly handlePointerMove = ({ clientX, clientY }: PointerEventLike): void => {
     const { x, y } = this.#press ?? { x: clientX, y: clientY };
     // The finger has moved, so the user wants to scroll.
-    if (Math.hypot(clientX - x, clientY - y) > TAP_TOLERANCE_PX) this.cancel();
+    if (Math.hypot(clientX - x, clientY - y) > TAP_TOLERANCE_PX) this.stopWaiting();
   };
 
-  readonly cancel = (): void => {
+  readonly stopWaiting = (): void => {
     clearTimeout(this.#press?.timer);
     this.#press = undefined;
   };
 
   /** Call when the finger has left the screen, or scrolls the page. */
   readonly reset = (): void => {
-    this.cancel();
+    this.stopWaiting();
     this.#isHandled = false;
   };
 }

@@ -20,7 +20,7 @@ function preventSwipe(press: PointerEvent, target: Element): void {
   const controller = new AbortController();
   const { signal } = controller;
   let isPrevented = false;
-  const move = (event: TouchEvent) => {
+  const handleTouchMove = (event: TouchEvent) => {
     const [finger, second] = event.touches;
     // With two fingers, the user may want to zoom.
     if (!finger || second) return;
@@ -34,7 +34,10 @@ function preventSwipe(press: PointerEvent, target: Element): void {
   };
   // Must be on the pressed element. Even if that is replaced in the page, only this element gets the events
   // of the finger.
-  target.addEventListener("touchmove", move as EventListener, { signal, passive: false });
+  target.addEventListener("touchmove", handleTouchMove as EventListener, {
+    signal,
+    passive: false,
+  });
   for (const type of ["pointerup", "pointercancel"]) {
     addEventListener(type, () => controller.abort(), { signal, capture: true });
   }

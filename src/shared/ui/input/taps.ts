@@ -58,18 +58,18 @@ type HitRelation = "same" | "beside" | "changed";
  */
 export function ignoreStrayTaps(selector: string): void {
   checkedParts = selector;
-  let first: Hit | undefined;
+  let firstHit: Hit | undefined;
   const check = (event: MouseEvent) => {
     const { type, target } = event;
     if (!(target instanceof Element)) return;
-    const isOurs = target.closest(checkedParts) !== null;
-    const aim = first && compareWithHit(first, target);
-    if (isOurs) correctClickDetails(event, aim);
+    const isInCheckedPart = target.closest(checkedParts) !== null;
+    const relation = firstHit && compareWithHit(firstHit, target);
+    if (isInCheckedPart) correctClickDetails(event, relation);
     if (press && type === "click") press.hasClicked = true;
     const isSecondHalf = event.detail === SECOND_CLICK && type !== "mousedown";
-    if (isOurs && isSecondHalf && (aim === "changed" || isFalseDoubleTap(event)))
+    if (isInCheckedPart && isSecondHalf && (relation === "changed" || isFalseDoubleTap(event)))
       suppressEvent(event);
-    if (event.detail === 1) first = findHit(event, target);
+    if (event.detail === 1) firstHit = findHit(event, target);
   };
   addEventListener("pointerdown", recordPress, true);
   addEventListener("pointerup", recordRelease, true);
@@ -107,11 +107,11 @@ function isNear(last: MouseEvent, { clientX, clientY }: MouseEvent): boolean {
  * iPads report each click as the first one, and with the current time, even if it had to wait for a busy
  * page. Other browsers also count presses that were no taps.
  */
-function correctClickDetails(event: MouseEvent, aim: HitRelation | undefined): void {
+function correctClickDetails(event: MouseEvent, relation: HitRelation | undefined): void {
   // Only correct clicks by a finger. Screen readers click without a press.
   if (!press || !isFinger(press) || press.hasClicked || event.detail === 0) return;
   // Two quick taps on neighbouring rows of a grid are not a double tap, even if they are close to each other.
-  if (aim === "beside") press.count = 1;
+  if (relation === "beside") press.count = 1;
   const { count, liftedAt } = press;
   Object.defineProperties(event, { detail: { value: count }, timeStamp: { value: liftedAt } });
 }

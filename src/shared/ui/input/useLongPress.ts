@@ -11,7 +11,8 @@ export function useLongPress(onLongPress: (element: Element) => unknown) {
   useEffect(() => press.reset, [press]);
   const makeHandler = (element: Element) => () => onLongPress(element) !== false;
   return {
-    onPointerDown: (event: PointerEvent) => press.start(event, makeHandler(event.currentTarget)),
+    onPointerDown: (event: PointerEvent) =>
+      press.startWaiting(event, makeHandler(event.currentTarget)),
     onPointerMove: press.handlePointerMove,
     onPointerUp: press.handlePointerUp,
     onPointerCancel: press.reset,

@@ -34,7 +34,7 @@ test.each<[string, PanelPage["onDismiss"], boolean, { open: boolean; sent: boole
 ])("a tap beside the panel %s", async (_, onDismiss, isChanged, expected) => {
   const first = { ...editor("info"), isChanged };
   const panel = new Panel(first);
-  panel.show({ name: "second", ...(onDismiss && { onDismiss }) });
+  panel.openPage({ name: "second", ...(onDismiss && { onDismiss }) });
   await panel.dismiss();
   expect({ open: panel.isOpen, sent: vi.mocked(first.apply)?.mock.calls.length === 1 }).toEqual(
     expected,
@@ -48,32 +48,32 @@ test.each<[string, PanelPage["onBack"], { page: string; sent: number; dropped: n
 ])("the back icon %s", async (_, onBack, expected) => {
   const second = editor("second", onBack && { onBack });
   const panel = new Panel(unchanged("info"));
-  panel.show(second);
+  panel.openPage(second);
   panel.handleBackIcon();
   await vi.waitFor(() => {
     const [sent, dropped] = [second.apply, second.discardChanges].map(
       (each) => vi.mocked(each)?.mock.calls,
     );
-    const happened = { page: panel.page.name, sent: sent?.length, dropped: dropped?.length };
+    const happened = { page: panel.currentPage.name, sent: sent?.length, dropped: dropped?.length };
     expect(happened).toEqual(expected);
   });
 });
 
 test("a tap beside a picker goes back to earlier changes, but never discards changes of the picker", async () => {
   const panel = new Panel(editor("info"));
-  panel.show({ ...unchanged("picker"), onDismiss: "wait" });
+  panel.openPage({ ...unchanged("picker"), onDismiss: "wait" });
   await panel.dismiss();
-  expect(panel.page.name).toBe("info");
-  panel.show({ ...editor("search"), onDismiss: "wait" });
+  expect(panel.currentPage.name).toBe("info");
+  panel.openPage({ ...editor("search"), onDismiss: "wait" });
   await panel.dismiss();
-  expect(panel.page.name).toBe("search");
+  expect(panel.currentPage.name).toBe("search");
 });
 
 test("after a refusal, the user can leave without the changes, unless they were edited again", async () => {
   const info = editor("info", { apply: vi.fn(() => false) });
   const panel = new Panel(info);
   await panel.dismiss();
-  panel.resetRefusal();
+  panel.forgetServerRefusal();
   await panel.dismiss();
   expect([panel.isOpen, vi.mocked(info.apply)?.mock.calls.length]).toEqual([true, 2]);
   await panel.dismiss();
@@ -89,9 +89,9 @@ test.each([
   async (_, page) => {
     const info = editor("info");
     const panel = new Panel(info);
-    panel.show(page);
+    panel.openPage(page);
     await panel.handleBackGesture();
-    expect([panel.page.name, panel.isOpen]).toEqual(["info", true]);
+    expect([panel.currentPage.name, panel.isOpen]).toEqual(["info", true]);
     expect(info.apply).not.toHaveBeenCalled();
     await panel.handleBackGesture();
     expect(panel.isOpen).toBe(false);
@@ -108,9 +108,9 @@ test.each<[string, PanelPage["onDismiss"], string]>([
   async (_, onDismiss, left) => {
     const [info, search] = [editor("info"), editor("search", onDismiss && { onDismiss })];
     const panel = new Panel(info);
-    panel.show(search);
+    panel.openPage(search);
     await panel.handleBackGesture();
-    expect([panel.isOpen, panel.page.name]).toEqual([true, left]);
+    expect([panel.isOpen, panel.currentPage.name]).toEqual([true, left]);
     expect(vi.mocked(search.discardChanges)?.mock.calls.length).toBe(left === "info" ? 1 : 0);
     expect(
       [info.discardChanges, info.apply].map((call) => vi.mocked(call)?.mock.calls.length),
@@ -121,12 +121,12 @@ test.each<[string, PanelPage["onDismiss"], string]>([
 test("Cancel discards the changes of its own page, and goes one page back", async () => {
   const [info, measures] = [editor("info"), editor("measures")];
   const panel = new Panel(info);
-  panel.show(measures);
-  panel.cancel();
+  panel.openPage(measures);
+  panel.cancelPage();
   expect(measures.discardChanges).toHaveBeenCalledOnce();
-  expect([panel.page.name, panel.isOpen, panel.isChanged]).toEqual(["info", true, true]);
+  expect([panel.currentPage.name, panel.isOpen, panel.isChanged]).toEqual(["info", true, true]);
 
-  panel.cancel();
+  panel.cancelPage();
   expect(info.discardChanges).toHaveBeenCalledOnce();
   expect(panel.isOpen).toBe(false);
   expect(info.apply).not.toHaveBeenCalled();
@@ -135,9 +135,9 @@ test("Cancel discards the changes of its own page, and goes one page back", asyn
 test("Apply also sends the changes of earlier pages, but skips unchanged pages", async () => {
   const [info, dates, measures] = [editor("info"), unchanged("dates"), editor("measures")];
   const panel = new Panel(info);
-  panel.show(dates);
-  panel.show(measures);
-  await panel.apply();
+  panel.openPage(dates);
+  panel.openPage(measures);
+  await panel.applyAndClose();
   expect([info, dates, measures].map(({ apply }) => vi.mocked(apply)?.mock.calls.length)).toEqual([
     1, 0, 1,
   ]);
@@ -147,9 +147,9 @@ test("Apply also sends the changes of earlier pages, but skips unchanged pages",
 test("a refused change keeps the panel open, so that the user can try again", async () => {
   const apply = vi.fn(async () => false);
   const panel = new Panel(editor("measures", { apply }));
-  await panel.apply();
+  await panel.applyAndClose();
   expect(panel.isOpen).toBe(true);
-  await panel.apply();
+  await panel.applyAndClose();
   expect(apply).toHaveBeenCalledTimes(2);
 });
 
@@ -158,7 +158,7 @@ test("taps while a change is being applied don't send it twice", async () => {
   const panel = new Panel(page);
   const applied = panel.dismiss();
   await panel.dismiss();
-  panel.cancel();
+  panel.cancelPage();
   answer(true);
   await applied;
   expect(page.apply).toHaveBeenCalledOnce();
@@ -169,8 +169,8 @@ test("when the user leaves the page below, changes that are not sent yet are dis
   const { page: first, answer } = slowEditor("info");
   const second = editor("measures");
   const panel = new Panel(first);
-  panel.show(second);
-  const applied = panel.apply();
+  panel.openPage(second);
+  const applied = panel.applyAndClose();
   panel.discardAndClose();
   answer(true);
   await applied;
@@ -181,11 +181,11 @@ test("when the user leaves the page below, changes that are not sent yet are dis
 test("a page that is opened again starts from the beginning", () => {
   const panel = new Panel(unchanged("info"));
   const picker = unchanged("picker");
-  panel.show(picker);
+  panel.openPage(picker);
   const { id } = panel.currentEntry;
   panel.showPreviousPage();
   expect(panel.leavingEntry?.id).toBe(id);
-  panel.show(picker);
+  panel.openPage(picker);
   expect(panel.leavingEntry).toBeUndefined();
   expect(panel.currentEntry.id).not.toBe(id);
 });

@@ -38,7 +38,7 @@ export interface PanelPage {
  * A page in the panel. If the same page is opened again, it gets another id, so that its view starts from the
  * beginning.
  */
-type Entry = { readonly id: string; readonly page: PanelPage };
+type PageEntry = { readonly id: string; readonly page: PanelPage };
 
 /**
  * An open card or side panel: its visible page, all pages that led there, and their changes. When the user
@@ -56,22 +56,22 @@ export class Panel {
   /** For each page, what the back gesture does first, for example to close a search field. */
   readonly #backHandlers = new Map<PanelPage, () => void>();
   isOpen = true;
-  entries: readonly Entry[] = [];
+  entries: readonly PageEntry[] = [];
   /** The page from which the user has just gone back. It is visible until it has slid away. */
-  leavingEntry: Entry | undefined;
+  leavingEntry: PageEntry | undefined;
 
   constructor(first: PanelPage) {
     observeFields(this);
-    this.entries = [this.#makeEntry(first)];
+    this.entries = [this.#createPageEntry(first)];
   }
 
-  get currentEntry(): Entry {
+  get currentEntry(): PageEntry {
     const entry = this.entries.at(-1);
     if (!entry) throw new Error("A panel always has a page.");
     return entry;
   }
 
-  get page(): PanelPage {
+  get currentPage(): PanelPage {
     return this.currentEntry.page;
   }
 
@@ -80,9 +80,9 @@ export class Panel {
     return this.entries.some(({ page }) => page.isChanged);
   }
 
-  show(page: PanelPage): void {
+  openPage(page: PanelPage): void {
     this.leavingEntry = undefined;
-    this.entries = [...this.entries, this.#makeEntry(page)];
+    this.entries = [...this.entries, this.#createPageEntry(page)];
   }
 
   /**
@@ -100,9 +100,9 @@ export class Panel {
 
   /** Called when the user taps the back icon. */
   handleBackIcon(): void {
-    const { isChanged, onBack = "keep" } = this.page;
-    if (onBack === "drop") this.cancel();
-    else if (onBack === "apply" && isChanged) void this.apply();
+    const { isChanged, onBack = "keep" } = this.currentPage;
+    if (onBack === "drop") this.cancelPage();
+    else if (onBack === "apply" && isChanged) void this.applyAndClose();
     else this.showPreviousPage();
   }
 
@@ -113,9 +113,9 @@ export class Panel {
   }
 
   /** Discards the changes on this page, and leaves it. */
-  cancel(): void {
-    if (this.#isApplying || this.page.closeInnerPart?.("cancel")) return;
-    if (this.page.isChanged) this.page.discardChanges?.();
+  cancelPage(): void {
+    if (this.#isApplying || this.currentPage.closeInnerPart?.("cancel")) return;
+    if (this.currentPage.isChanged) this.currentPage.discardChanges?.();
     this.showPreviousPage();
   }
 
@@ -123,8 +123,8 @@ export class Panel {
    * Applies all changes, including those on earlier pages. Then closes the panel, unless a change was
    * refused.
    */
-  async apply(): Promise<void> {
-    if (this.#isApplying || this.page.closeInnerPart?.("apply")) return;
+  async applyAndClose(): Promise<void> {
+    if (this.#isApplying || this.currentPage.closeInnerPart?.("apply")) return;
     this.#isApplying = true;
     try {
       const isDone = await this.#applyPages();
@@ -145,12 +145,12 @@ export class Panel {
   async handleBackGesture(): Promise<void> {
     if (this.#calculation !== undefined) await this.#calculation;
     if (this.#isApplying) return;
-    const { isChanged, onBack = "keep", onDismiss } = this.page;
-    const backAction = this.#backHandlers.get(this.page) ?? this.page.backAction;
+    const { isChanged, onBack = "keep", onDismiss } = this.currentPage;
+    const backAction = this.#backHandlers.get(this.currentPage) ?? this.currentPage.backAction;
     if (backAction) return backAction();
-    if (isChanged && onDismiss === "wait") return this.cancel();
+    if (isChanged && onDismiss === "wait") return this.cancelPage();
     if (isChanged && typeof onDismiss === "function")
-      return this.#leaveIfConfirmed(onDismiss, this.cancel);
+      return this.#leaveIfConfirmed(onDismiss, this.cancelPage);
     const canGoBack = !isChanged || onBack === "keep";
     return canGoBack && this.entries.length > 1 ? this.showPreviousPage() : this.dismiss();
   }
@@ -165,19 +165,20 @@ export class Panel {
   async dismiss(): Promise<void> {
     if (this.#calculation !== undefined) await this.#calculation;
     if (this.#isApplying || !this.isOpen) return;
-    const { onDismiss = "apply" } = this.page;
+    const { onDismiss = "apply" } = this.currentPage;
     if (!this.isChanged || onDismiss === "drop") return this.discardAndClose();
-    if (onDismiss === "apply") return this.#isRefused ? this.discardAndClose() : this.apply();
+    if (onDismiss === "apply")
+      return this.#isRefused ? this.discardAndClose() : this.applyAndClose();
     if (typeof onDismiss === "function")
       return this.#leaveIfConfirmed(onDismiss, this.discardAndClose);
-    if (!this.page.isChanged) this.showPreviousPage();
+    if (!this.currentPage.isChanged) this.showPreviousPage();
   }
 
   /**
    * Call when the user does something in the panel, because this may correct changes that the server has
    * refused. The panel then tries to apply them again.
    */
-  resetRefusal(): void {
+  forgetServerRefusal(): void {
     this.#isRefused = false;
   }
 
@@ -222,7 +223,7 @@ export class Panel {
     return true;
   }
 
-  #makeEntry(page: PanelPage): Entry {
+  #createPageEntry(page: PanelPage): PageEntry {
     this.#count += 1;
     return { id: `${page.name}-${this.#count}`, page };
   }

@@ -111,7 +111,7 @@ export const ApplyCancelBar = observer(function ApplyCancelBar(props: ApplyCance
   return (
     <PanelButtons>
       {(!isApplyDisabled || onBack) && (
-        <Button className="cancelBtn" data-item-id={cancelId} onPress={panel.cancel}>
+        <Button className="cancelBtn" data-item-id={cancelId} onPress={panel.cancelPage}>
           {texts.IDS_BTN_CANCEL_C}
         </Button>
       )}
@@ -121,7 +121,7 @@ export const ApplyCancelBar = observer(function ApplyCancelBar(props: ApplyCance
         className="applyBtn"
         data-item-id={applyId}
         disabled={isApplyDisabled}
-        onPress={() => void panel.apply()}
+        onPress={() => void panel.applyAndClose()}
       >
         {texts.IDS_BTN_APPLY_A}
       </Button>

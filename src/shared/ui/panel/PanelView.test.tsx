@@ -58,7 +58,7 @@ async function openCard() {
                 <SettingRow
                   label="Measures"
                   value="Plan"
-                  onPress={() => panel.show({ name: "measures" })}
+                  onPress={() => panel.openPage({ name: "measures" })}
                 />
               </>
             ) : (
@@ -77,7 +77,7 @@ test("a card keeps its edge at the target while its pages change, and its button
   const { panel, box } = await openCard();
   const opened = box();
   expect(opened?.top).toBe(TARGET_TOP + 44 + 4);
-  panel.show({ name: "measures" });
+  panel.openPage({ name: "measures" });
   const apply = page.getByRole("button", { name: "Apply" });
   await expect.element(apply).toBeInViewport({ ratio: 0.99 });
   expect(box()?.top).toBe(opened?.top);
@@ -146,7 +146,7 @@ test("the focus also starts at a title that turns into a search field", async ()
 test("the back gesture first ends the search, and then leaves the page", async () => {
   const layers = new FloatingLayers();
   const panel = new Panel({ name: "info" });
-  panel.show({ name: "groups" });
+  panel.openPage({ name: "groups" });
   const header = new SearchHeader(() => texts, "Group By");
   await render(
     <TextsProvider texts={texts}>

@@ -80,8 +80,8 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
       <div
         ref={content}
         className="panel-pages"
-        onClickCapture={panel.resetRefusal}
-        onInputCapture={panel.resetRefusal}
+        onClickCapture={panel.forgetServerRefusal}
+        onInputCapture={panel.forgetServerRefusal}
       >
         <PageStack
           shownPage={currentEntry.id}

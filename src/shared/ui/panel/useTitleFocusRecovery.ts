@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from "react";
-import { focusPage } from "../focus.ts";
+import { focusPageTitle } from "../focus.ts";
 
 /**
  * The focused element may disappear while its page stays, for example because a row was removed or a folder
@@ -9,7 +9,7 @@ export function useTitleFocusRecovery(pages: RefObject<HTMLElement | null>): voi
   useEffect(() => {
     const observer = new MutationObserver(() => {
       if (document.activeElement !== document.body) return;
-      focusPage(pages.current?.querySelector<HTMLElement>(".card:not([inert])"));
+      focusPageTitle(pages.current?.querySelector<HTMLElement>(".card:not([inert])"));
     });
     // Observes the whole document, because the load mask may return the focus to an element that is gone.
     observer.observe(document.body, { childList: true, subtree: true });

@@ -6,7 +6,7 @@ import {
   useEffect,
   useRef,
 } from "react";
-import { cancelOnEscape } from "../input/trackPointer.ts";
+import { cancelOnEscape } from "../input/dragWithPointer.ts";
 import { RowDrag } from "./RowDrag.ts";
 import "./reorderable-list.css";
 
@@ -95,9 +95,9 @@ export function ReorderableList({ onMove, onDrop, canReorder = true, children }:
     onPointerUp({ currentTarget, pointerId }) {
       if (heldRow.current?.pointerId !== pointerId) return;
       const from = listHandles().indexOf(currentTarget);
-      const landing = endDrag();
-      if (landing === "target") onDrop?.(from);
-      else if (landing !== undefined && canReorder) onMove(from, landing);
+      const dropDestination = endDrag();
+      if (dropDestination === "target") onDrop?.(from);
+      else if (dropDestination !== undefined && canReorder) onMove(from, dropDestination);
     },
     onLostPointerCapture: releaseRow,
     // If the browser uses the touch itself, for example to scroll, Safari fires only this event.

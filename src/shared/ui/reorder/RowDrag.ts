@@ -71,7 +71,7 @@ export class RowDrag {
     });
     this.#destination = from;
     this.#pointerScale = getPointerScale(scroller);
-    this.#readPointer(pointer);
+    this.#readPointerPosition(pointer);
     this.#grabOffset = (rows[from]?.getBoundingClientRect().top ?? this.#y) - this.#y;
     this.#timer = setInterval(() => this.#scrollAtEdge(), SCROLL_INTERVAL_MS);
     for (const [index, row] of rows.entries()) row.dataset.drag = index === from ? "row" : "aside";
@@ -85,32 +85,34 @@ export class RowDrag {
     return this.#options.scroller.scrollTop * this.#scrollScale;
   }
 
-  #readPointer({ clientX, clientY }: Pointer): void {
+  #readPointerPosition({ clientX, clientY }: Pointer): void {
     this.#x = clientX / this.#pointerScale;
     this.#y = clientY / this.#pointerScale;
   }
 
   moveTo(pointer: Pointer): void {
-    this.#readPointer(pointer);
+    this.#readPointerPosition(pointer);
     this.#moveRows();
   }
 
   #moveRows(): void {
-    this.#destination = this.#findDestination();
+    this.#destination = this.#findDropDestination();
     const { from, target } = this.#options;
     const isOverTarget = this.#destination === "target";
     if (target) target.dataset.drag = isOverTarget ? "over" : "possible";
     const { height = 0 } = this.#positions[from] ?? {};
     for (const [index, { row }] of this.#positions.entries()) {
       const shift =
-        index === from ? this.#findRowOffset(isOverTarget) : this.#getShift(index) * height;
+        index === from
+          ? this.#getDraggedRowOffset(isOverTarget)
+          : this.#getShiftDirection(index) * height;
       row.style.translate = `0 ${shift / this.#rowScale}px`;
       if (index === from) row.dataset.drag = isOverTarget ? "landing" : "row";
     }
   }
 
   /** Returns how far the dragged row is from its original position. */
-  #findRowOffset(isOverTarget: boolean): number {
+  #getDraggedRowOffset(isOverTarget: boolean): number {
     const { from, target } = this.#options;
     if (this.#isFarFromList()) return 0;
     const { height = 0, top = 0 } = this.#positions[from] ?? {};
@@ -141,7 +143,7 @@ export class RowDrag {
   }
 
   /** Returns where the row would be dropped now. Another row makes room if enough of it is covered. */
-  #findDestination(): DropDestination {
+  #findDropDestination(): DropDestination {
     const { canReorder, from, target } = this.#options;
     if (this.#isFarFromList()) return from;
     const box = target?.getBoundingClientRect();
@@ -155,12 +157,12 @@ export class RowDrag {
         : bottom > start + height * MIN_COVERED_SHARE;
     const before = this.#positions.slice(0, from).filter(isCovered).length;
     const after = this.#positions.filter(
-      (place, index) => index > from && isCovered(place, index),
+      (position, index) => index > from && isCovered(position, index),
     ).length;
     return from - before + after;
   }
 
-  #getShift(index: number): -1 | 0 | 1 {
+  #getShiftDirection(index: number): -1 | 0 | 1 {
     const { from } = this.#options;
     if (typeof this.#destination !== "number") return 0;
     if (index > from && index <= this.#destination) return -1;

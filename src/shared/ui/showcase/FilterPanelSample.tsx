@@ -51,7 +51,7 @@ const Filters = observer(function Filters({ filter }: { filter: MemberSelection 
   const { panel } = usePanelPage();
   const [tab, setTab] = useState<"saved" | "available">("available");
   const [savePanel, setSavePanel] = useState<Panel>();
-  const openMembers = () => panel.show({ name: "filterCollection" });
+  const openMembers = () => panel.openPage({ name: "filterCollection" });
   return (
     <>
       <SimpleHeader title="Filters" />
@@ -124,13 +124,13 @@ function NameDialog({ onDone }: { onDone: () => void }) {
 }
 
 const Members = observer(function Members({ filter }: { filter: MemberSelection }) {
-  const { all, selected: chosen, clear, toggle } = filter;
+  const { all, selected: selectedStores, clear, toggle } = filter;
   const { panel, onBack } = usePanelPage();
   const texts = useTexts();
   const [header] = useState(() => new SearchHeader(() => texts, "Store"));
   const [tab, setTab] = useState<"available" | "selected">("available");
   const [isExcluded, setExcluded] = useState(false);
-  const selected = format(texts.SELECTED_WITH_NUM, chosen.length);
+  const selected = format(texts.SELECTED_WITH_NUM, selectedStores.length);
   return (
     <>
       <SearchHeaderView header={header} onBack={onBack} />
@@ -149,7 +149,7 @@ const Members = observer(function Members({ filter }: { filter: MemberSelection 
       <PanelContent>
         <Choices label="Store">
           {tab === "selected"
-            ? chosen.map((store) => (
+            ? selectedStores.map((store) => (
                 <SelectedRow
                   key={store}
                   text={store}
@@ -166,7 +166,7 @@ const Members = observer(function Members({ filter }: { filter: MemberSelection 
                 <Choice
                   key={store}
                   text={store}
-                  checked={chosen.includes(store)}
+                  checked={selectedStores.includes(store)}
                   onChoose={() => toggle(store)}
                 />
               ))}

@@ -93,7 +93,7 @@ const Overview = observer(function Overview({ card }: { card: WidgetInfo }) {
           <SettingRow
             label="Measures"
             value={measures.selected.join(", ")}
-            onPress={() => panel.show(measures)}
+            onPress={() => panel.openPage(measures)}
           />
           <SettingRow label="Sort" value="Sales, descending" />
           <SettingRow label="Date Range" value="1 Jan 2026 - 20 Dec 2026" />
@@ -111,7 +111,7 @@ const Measures = observer(function Measures({ measures }: { measures: MemberSele
   const [isEditing, setEditing] = useState(false);
   return (
     <>
-      <SimpleHeader title="Measures" onBack={panel.cancel}>
+      <SimpleHeader title="Measures" onBack={panel.cancelPage}>
         <IconButton
           src="editg.svg"
           label="Edit"
@@ -123,14 +123,14 @@ const Measures = observer(function Measures({ measures }: { measures: MemberSele
       <PanelContent>
         <Choices label="Measures">
           {all.map((measure) => {
-            const isChosen = selected.includes(measure);
+            const isSelected = selected.includes(measure);
             if (!isEditing) {
               return (
                 <Choice
                   key={measure}
                   text={measure}
-                  checked={isChosen}
-                  isFaint={!isChosen}
+                  checked={isSelected}
+                  isFaint={!isSelected}
                   onChoose={() => toggle(measure)}
                 />
               );
@@ -139,11 +139,11 @@ const Measures = observer(function Measures({ measures }: { measures: MemberSele
               <SelectedRow
                 key={measure}
                 text={measure}
-                isFaint={!isChosen}
+                isFaint={!isSelected}
                 start={
                   <>
                     <FixedOrderIcon />
-                    {!isChosen && <Icon src="hidden.svg" />}
+                    {!isSelected && <Icon src="hidden.svg" />}
                   </>
                 }
                 end={<IconButton src="trashcang.svg" label={`Remove ${measure}`} />}

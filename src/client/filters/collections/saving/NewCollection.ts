@@ -77,7 +77,7 @@ export class NewCollection implements PanelPage {
   /** Opens the page with the members of a key or dimension. */
   openMembersPage(node: CollectionNode): void {
     const page = new CollectionMembers(this.#app, this.#pages, node);
-    this.#pages.filterPanel.panel.show(page);
+    this.#pages.filterPanel.panel.openPage(page);
     void page.picker.load();
   }
 }

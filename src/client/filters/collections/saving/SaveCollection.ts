@@ -2,12 +2,12 @@ import { normalizeNewName } from "../../../../shared/core/normalizeForSearch.ts"
 import { observeFields } from "../../../../shared/core/observeFields.ts";
 import { readBoolean, readNumber, readObject, readText } from "../../../../shared/core/readers.ts";
 import type { PanelPage } from "../../../../shared/ui/panel/Panel.ts";
-import { checkName } from "../../../../shared/ui/prompt/checkName.ts";
 import { NamePrompt } from "../../../../shared/ui/prompt/NamePrompt.ts";
+import { validateName } from "../../../../shared/ui/prompt/validateName.ts";
 import type { App } from "../../../app/App.ts";
 import { isRefusal } from "../../../connection/Failure.ts";
 import type { FilterEditor } from "../../FilterEditor.ts";
-import type { ValueByPart } from "../../selections.ts";
+import type { ValueBySelectionPart } from "../../selections.ts";
 import type { CollectionPages } from "../CollectionPages.ts";
 import type { DimensionMembers } from "../collectionFilters.ts";
 import { CollectionNode, PRIVATE_ID, readNode } from "../tree/CollectionNode.ts";
@@ -101,7 +101,7 @@ export class SaveCollection implements PanelPage {
       forbidden: texts.FOLDER_INVALID_CHARACTERS,
       empty: texts.IDS_ERR_NAME_EMPTY,
     };
-    if (!checkName(folderName, refusals, messages)) return false;
+    if (!validateName(folderName, refusals, messages)) return false;
     const { currentNode } = this.navigation;
     const { keyId, dimId, categoryId, engineId = 0, type } = currentNode.fields;
     const parentFolderId = type === "category" ? 0 : engineId;
@@ -145,7 +145,7 @@ export class SaveCollection implements PanelPage {
     const collectionName = normalizeNewName(names, this.collectionName);
     const { engineId: parentFolderId = 0, categoryId } = currentNode.fields;
     const { keyId, dimId, selection } = this.#members;
-    const fieldsByPart: ValueByPart<object> = {
+    const fieldsByPart: ValueBySelectionPart<object> = {
       members: {
         selections: selection.members.map(({ name, value }) => ({
           description: name,
@@ -185,13 +185,13 @@ export class SaveCollection implements PanelPage {
       const place = { folderId: parentFolderId, leaf: true, children: [] };
       const saved = { ...currentNode.fields, ...place, type: "collection" };
       const { text = collectionName, ...fields } = readNode(answer.data) ?? {};
-      await this.#applyOrClose(
+      await this.#applyCollectionOrClose(
         currentNode.addOrReplaceChild({ ...saved, ...fields, text, parentFolderId }),
       );
     }
   }
 
-  async #applyOrClose({ fields }: CollectionNode): Promise<void> {
+  async #applyCollectionOrClose({ fields }: CollectionNode): Promise<void> {
     const { panel } = this.#pages.filterPanel;
     if (this.appliesAfterSaving)
       await this.#pages.addCollectionFilters([fields], this.#originalFilter);

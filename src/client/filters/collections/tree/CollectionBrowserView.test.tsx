@@ -27,7 +27,7 @@ async function show(prepare?: (server: SampleServer) => void) {
     </TextsProvider>,
   );
   prepare?.(started.server);
-  current.interaction.openFilters();
+  current.interaction.openFilterPanel();
   // The help page opens at the first visit.
   app.home.help.closeTopic();
   await hand.tap(page.getByText("Collections", { exact: true }));

@@ -126,7 +126,7 @@ const Foot = observer(function Foot({ collections }: Props) {
         <Button data-item-id="refreshCollectionsBtn" onPress={() => void refresh()}>
           {texts.IDS_BTN_REFRESH_R}
         </Button>
-        <Button data-item-id="cancelCollectionBtn" onPress={panel.cancel}>
+        <Button data-item-id="cancelCollectionBtn" onPress={panel.cancelPage}>
           {texts.IDS_BTN_CANCEL_C}
         </Button>
         {selected.length > 0 && (

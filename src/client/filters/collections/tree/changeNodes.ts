@@ -1,7 +1,7 @@
 import { readBoolean, readObject, readText } from "../../../../shared/core/readers.ts";
 import { format } from "../../../../shared/text/texts.ts";
 import { escapeMarkup } from "../../../../shared/ui/Messages.ts";
-import { checkName } from "../../../../shared/ui/prompt/checkName.ts";
+import { validateName } from "../../../../shared/ui/prompt/validateName.ts";
 import type { App } from "../../../app/App.ts";
 import type { CollectionNode } from "./CollectionNode.ts";
 import type { CollectionTree } from "./CollectionTree.ts";
@@ -25,7 +25,7 @@ export async function renameNode(
   const forbidden = node.isCollection
     ? texts.COLLECTION_INVALID_CHARACTERS
     : texts.FOLDER_INVALID_CHARACTERS;
-  if (!checkName(name, { forbidden, empty: texts.IDS_ERR_NAME_EMPTY }, messages)) return false;
+  if (!validateName(name, { forbidden, empty: texts.IDS_ERR_NAME_EMPTY }, messages)) return false;
   const action = node.isCollection ? "renamecollection" : "renamefolder";
   const params = { isReplace, ...renameParams(node, name) };
   const answer = await tree.sendRequest(action, params, {}, { isIrreversible: true });

@@ -67,7 +67,7 @@ function placeLabelsAt(
   const { length, isVertical, font, measure } = input;
   const height = lineHeight(font);
   const rotation = isVertical ? 0 : (input.options.labels?.rotation ?? 0);
-  const shift = alignmentShift(
+  const shift = getAlignmentShift(
     input,
     ticks.map(([, text]) => text),
   );
@@ -96,7 +96,7 @@ function placeLabelsAt(
  * Returns how far labels move if they are aligned to the left or right of their ticks. All of them move by
  * the same distance, which keeps the outermost one inside the chart.
  */
-function alignmentShift(
+function getAlignmentShift(
   { isVertical, options, spaceBefore, spaceAfter, font, measure }: MainAxisInput,
   texts: readonly string[],
 ): number {

@@ -8,7 +8,7 @@ import {
 } from "../marks/column.ts";
 import { isLabelBelow, type PointLabel } from "../pointLabels.ts";
 import { type Series, startsAtZero } from "../series.ts";
-import { type ExtraSpace, isFixedAtEnd, isFixedAtStart, type ValueAxis } from "./valueAxis.ts";
+import { type ExtraSpace, hasFixedMax, hasFixedMin, type ValueAxis } from "./valueAxis.ts";
 
 /** In pixels, between a point and its label. */
 const LABEL_DISTANCE = 3;
@@ -157,7 +157,7 @@ function rangeWithoutFixedEnds(
 
 function getRequiredRange(options: ValueAxisOptions, data: Range, includesZero: boolean): Range {
   const free = rangeWithoutFixedEnds(options, data, includesZero);
-  const [isStartFixed, isEndFixed] = [isFixedAtStart({ options }), isFixedAtEnd({ options })];
+  const [isStartFixed, isEndFixed] = [hasFixedMin({ options }), hasFixedMax({ options })];
   const min = isStartFixed ? (options.min ?? free.min) : free.min;
   const max = isEndFixed ? (options.max ?? free.max) : free.max;
   if (min < max || !(isStartFixed || isEndFixed)) return { min, max };

@@ -1,8 +1,8 @@
 import {
   type AxisScale,
   type ExtraSpace,
-  isFixedAtEnd,
-  isFixedAtStart,
+  hasFixedMax,
+  hasFixedMin,
   type ValueAxis,
 } from "./valueAxis.ts";
 
@@ -42,8 +42,8 @@ function getCommonSpaceBeyondEnds(
   scales: readonly AxisScale[],
   length: number,
 ): SpaceBeyondEnds {
-  const isStartFree = !axes.some(isFixedAtStart);
-  const isEndFree = !axes.some(isFixedAtEnd);
+  const isStartFree = !axes.some(hasFixedMin);
+  const isEndFree = !axes.some(hasFixedMax);
   let room: SpaceBeyondEnds = { start: 0, end: 0 };
   for (let pass = 0; pass < PASSES; pass++) {
     const rooms = scales.map((scale, index) =>

@@ -6,12 +6,12 @@ import {
   areLabelsInsidePlot,
   getAxisLabelFont,
   getAxisTitleFont,
+  getAxisTitleHeight,
   getPlotBox,
-  getTitleHeight,
   hasLabels,
   type Margins,
 } from "../margins.ts";
-import type { PreparedPlot } from "../preparePlot.ts";
+import type { PlotData } from "../readPlotData.ts";
 import type { Series } from "../series.ts";
 import { readCategories } from "./categories.ts";
 import { layOutDateAxis, layOutNumberAxis } from "./continuousAxis.ts";
@@ -40,7 +40,7 @@ export interface PlacedValueAxis extends Range {
 
 /** Returns the height of the labels and title of a horizontal axis, or their width at a vertical axis. */
 function getValueAxisThickness(
-  { isInverted, font, measure }: PreparedPlot,
+  { isInverted, font, measure }: PlotData,
   {
     options,
     tickLabels,
@@ -52,7 +52,7 @@ function getValueAxisThickness(
   const depth = isInverted ? below + getVerticalLabelOffset(options.labels, axis.font) : widest;
   const areBeside = tickLabels.length > 0 && !areLabelsInsidePlot(options, isInverted);
   const labels = areBeside ? Math.ceil(depth) + LABEL_DISTANCE : 0;
-  if (isInverted) return labels + getTitleHeight(options, font);
+  if (isInverted) return labels + getAxisTitleHeight(options, font);
   // If no other axis is between this one and the plot, its title can extend over the plot, and needs no space
   // here.
   if (axis.offset === 0 || !options.title?.text) return labels;
@@ -87,8 +87,8 @@ function getTickFormat(
   return areShares && !template?.includes("%") ? "{value}%" : template;
 }
 
-export function placeValueAxes(prepared: PreparedPlot, space: ValueAxisSpace): PlacedValueAxis[] {
-  const { locale, isInverted, valueAxisOptions, series, labels } = prepared;
+export function placeValueAxes(plotData: PlotData, space: ValueAxisSpace): PlacedValueAxis[] {
+  const { locale, isInverted, valueAxisOptions, series, labels } = plotData;
   const input = { options: valueAxisOptions, series, labels, isInverted, ...space };
   const axes = createValueAxes(input);
   const usedSpace = { near: 0, far: 0 };
@@ -98,11 +98,11 @@ export function placeValueAxes(prepared: PreparedPlot, space: ValueAxisSpace): P
     const visibleSeries = series.filter(({ visible: isSeen, yAxis }) => isSeen && yAxis === index);
     const format = getTickFormat(visibleSeries, options.labels?.format);
     const tickLabels = hasTexts ? formatAxisValues(scale.ticks, locale, format) : [];
-    const font = getAxisLabelFont(options, prepared.font);
+    const font = getAxisLabelFont(options, plotData.font);
     const side = options.opposite ? "far" : "near";
     const offset = usedSpace[side];
     const needed = visible
-      ? getValueAxisThickness(prepared, { options, tickLabels, font, offset })
+      ? getValueAxisThickness(plotData, { options, tickLabels, font, offset })
       : 0;
     const thickness = Math.max(needed, space.minThicknesses?.[index] ?? 0);
     usedSpace[side] += thickness;
@@ -117,7 +117,7 @@ function layOutMainAxis(input: MainAxisInput): MainAxis {
   return input.options.type === "datetime" ? layOutDateAxis(input) : layOutNumberAxis(input);
 }
 
-export function placeMainAxis(prepared: PreparedPlot, margins: Margins): MainAxis {
+export function placeMainAxis(plotData: PlotData, margins: Margins): MainAxis {
   const {
     isInverted,
     mainAxisOptions,
@@ -127,8 +127,8 @@ export function placeMainAxis(prepared: PreparedPlot, margins: Margins): MainAxi
     measure,
     locale,
     scrollPosition,
-  } = prepared;
-  const plot = getPlotBox(prepared, margins);
+  } = plotData;
+  const plot = getPlotBox(plotData, margins);
   return layOutMainAxis({
     options: mainAxisOptions,
     series,

@@ -27,7 +27,7 @@ export function getVerticalLabelOffset({ y }: LabelOptions = {}, { size }: Font)
 }
 
 /** Returns the end of the text that is at its tick. If the text is rotated, this is its higher end. */
-export function anchorForRotation(rotation: number): TextAppearance["anchor"] {
+export function getRotatedTextAnchor(rotation: number): TextAppearance["anchor"] {
   if (rotation === 0) return "middle";
   return rotation < 0 ? "end" : "start";
 }

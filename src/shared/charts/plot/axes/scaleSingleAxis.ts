@@ -4,9 +4,9 @@ import { countStepsRoundedDown, countStepsRoundedUp, ticksWithin } from "../../t
 import { getTickCountCost, getWantedTickCount, listRoundSteps, type Step } from "./roundSteps.ts";
 import {
   type AxisScale,
-  getFixedInterval,
-  isFixedAtEnd,
-  isFixedAtStart,
+  getFixedTickInterval,
+  hasFixedMax,
+  hasFixedMin,
   type ValueAxis,
 } from "./valueAxis.ts";
 
@@ -36,14 +36,14 @@ function isMultiple(value: number, step: number): boolean {
 function listOrigins(axis: ValueAxis, step: number): readonly number[] {
   const { min, max } = axis.requiredRange;
   const isAcrossZero = min < 0 && max > 0;
-  if (!isFixedAtStart(axis) || isAcrossZero || isMultiple(min, step)) return [0];
-  if (getFixedInterval(axis)) return [min];
+  if (!hasFixedMin(axis) || isAcrossZero || isMultiple(min, step)) return [0];
+  if (getFixedTickInterval(axis)) return [min];
   return isMultiple(min, step / 2) ? [0, min] : [0];
 }
 
 function createDivision(axis: ValueAxis, { size: step, cost }: Step, origin: number): Division {
   const { requiredRange } = axis;
-  const [isStartFixed, isEndFixed] = [isFixedAtStart(axis), isFixedAtEnd(axis)];
+  const [isStartFixed, isEndFixed] = [hasFixedMin(axis), hasFixedMax(axis)];
   const lower = removeRoundingError(
     origin + countStepsRoundedDown(requiredRange.min - origin, step) * step,
   );
@@ -97,7 +97,7 @@ export function scaleSingleAxis(axis: ValueAxis): AxisScale {
   const { requiredRange, length } = axis;
   const span = requiredRange.max - requiredRange.min;
   if (!(span > Math.abs(requiredRange.min) * ROUNDING_ERROR)) return scaleForSingleValue(axis);
-  const interval = getFixedInterval(axis);
+  const interval = getFixedTickInterval(axis);
   // The options may contain an interval that was meant for much larger values. If each pixel had more than
   // one tick, show only the ends of the axis.
   if (interval && span / interval >= length)

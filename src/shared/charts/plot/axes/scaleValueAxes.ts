@@ -1,11 +1,16 @@
 import { extendScalesForLabels } from "./extendScalesForLabels.ts";
 import { scaleSingleAxis } from "./scaleSingleAxis.ts";
 import { scaleWithSharedZero } from "./scaleWithSharedZero.ts";
-import { type AxisScale, getFixedInterval, hasFixedEnd, type ValueAxis } from "./valueAxis.ts";
+import {
+  type AxisScale,
+  getFixedTickInterval,
+  hasFixedMinOrMax,
+  type ValueAxis,
+} from "./valueAxis.ts";
 
 /** Whether the options fix an end of the axis or its tick interval. */
 function hasFixedTicks(axis: ValueAxis): boolean {
-  return hasFixedEnd(axis) || getFixedInterval(axis) !== undefined;
+  return hasFixedMinOrMax(axis) || getFixedTickInterval(axis) !== undefined;
 }
 
 /** Uses the option `tickPositions`. Returns undefined if it contains fewer than two ticks. */

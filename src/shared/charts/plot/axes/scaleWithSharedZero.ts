@@ -4,10 +4,10 @@ import { getTickCountCost, getWantedTickCount, listRoundSteps, type Step } from 
 import { scaleSingleAxis } from "./scaleSingleAxis.ts";
 import {
   type AxisScale,
-  getFixedInterval,
-  hasFixedEnd,
-  isFixedAtEnd,
-  isFixedAtStart,
+  getFixedTickInterval,
+  hasFixedMax,
+  hasFixedMin,
+  hasFixedMinOrMax,
   type ValueAxis,
 } from "./valueAxis.ts";
 
@@ -45,12 +45,12 @@ function findCheapestStep(steps: readonly Step[], costOf: (step: Step) => number
  * Returns the best round size for the parts of this axis. Returns undefined if there are data on a side of
  * zero that has no parts.
  */
-function fitParts(axis: ValueAxis, { below, above }: Parts): Fit | undefined {
+function findPartSize(axis: ValueAxis, { below, above }: Parts): Fit | undefined {
   const { min, max } = axis.requiredRange;
   if ((min < 0 && below === 0) || (max > 0 && above === 0)) return undefined;
   const least = Math.max(below && -min / below, above && max / above);
   if (!(least > 0)) return { partSize: 1, cost: 0 };
-  const interval = getFixedInterval(axis);
+  const interval = getFixedTickInterval(axis);
   // If the options fix the tick interval, the size of a part must be a multiple of it.
   const steps = interval
     ? [{ size: interval * countStepsRoundedUp(least, interval), cost: 0 }]
@@ -74,7 +74,7 @@ function scaleInParts(axis: ValueAxis, { below, above }: Parts, partSize: number
     min: removeRoundingError(-below * partSize),
     max: removeRoundingError(above * partSize),
   };
-  const ticks = ticksWithin(range, getFixedInterval(axis) ?? partSize, axis.length);
+  const ticks = ticksWithin(range, getFixedTickInterval(axis) ?? partSize, axis.length);
   const isTooFine = ticks.length === 2 && below + above > 1;
   return { ...range, ticks: isTooFine ? ticksWithin(range, partSize, axis.length) : ticks };
 }
@@ -88,7 +88,7 @@ function scaleInEqualParts(axes: readonly ValueAxis[]): readonly AxisScale[] {
   if (!first) return [];
   let best: { parts: Parts; fits: readonly Fit[]; cost: number } | undefined;
   for (const parts of listDivisions(axes, getWantedTickCount(first))) {
-    const fits = axes.flatMap((axis) => fitParts(axis, parts) ?? []);
+    const fits = axes.flatMap((axis) => findPartSize(axis, parts) ?? []);
     if (fits.length < axes.length) continue;
     const ticks = getTickCountCost(first, parts.below + parts.above + 1);
     const cost = fits.reduce((sum, one) => sum + one.cost, ticks);
@@ -135,7 +135,7 @@ function alignZeroWith(axis: ValueAxis, leader: AxisScale): AxisScale {
 /**
  * Returns the length of an axis on one side of zero, divided by the length on the other side, but at most 1.
  */
-function compareSides(side: number, other: number): number {
+function getRatioOfSides(side: number, other: number): number {
   return other > 0 ? Math.min(side / other, 1) : Math.sign(side);
 }
 
@@ -143,21 +143,21 @@ function compareSides(side: number, other: number): number {
 function extendForOthers(leader: ValueAxis, others: readonly ValueAxis[]): ValueAxis {
   const { min, max } = leader.requiredRange;
   const below = Math.max(
-    ...others.map(({ requiredRange }) => compareSides(-requiredRange.min, requiredRange.max)),
+    ...others.map(({ requiredRange }) => getRatioOfSides(-requiredRange.min, requiredRange.max)),
   );
   const above = Math.max(
-    ...others.map(({ requiredRange }) => compareSides(requiredRange.max, -requiredRange.min)),
+    ...others.map(({ requiredRange }) => getRatioOfSides(requiredRange.max, -requiredRange.min)),
   );
   const requiredRange = {
-    min: isFixedAtStart(leader) ? min : Math.min(min, -below * max),
-    max: isFixedAtEnd(leader) ? max : Math.max(max, -above * min),
+    min: hasFixedMin(leader) ? min : Math.min(min, -below * max),
+    max: hasFixedMax(leader) ? max : Math.max(max, -above * min),
   };
   return { ...leader, requiredRange };
 }
 
 /** Scales several axes, with their zeros at the same height if possible. Each of them must include zero. */
 export function scaleWithSharedZero(axes: readonly ValueAxis[]): readonly AxisScale[] {
-  const leader = axes.find(hasFixedEnd);
+  const leader = axes.find(hasFixedMinOrMax);
   if (!leader) return scaleInEqualParts(axes);
   const others = axes.filter((axis) => axis !== leader);
   const leading = scaleSingleAxis(extendForOthers(leader, others));

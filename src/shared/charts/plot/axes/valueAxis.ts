@@ -36,22 +36,22 @@ export interface AxisScale extends Range {
   readonly ticks: readonly number[];
 }
 
-type Fixable = Pick<ValueAxis, "options">;
+type AxisWithOptions = Pick<ValueAxis, "options">;
 
-export function isFixedAtStart({ options }: Fixable): boolean {
+export function hasFixedMin({ options }: AxisWithOptions): boolean {
   return options.autoMin === false && typeof options.min === "number";
 }
 
-export function isFixedAtEnd({ options }: Fixable): boolean {
+export function hasFixedMax({ options }: AxisWithOptions): boolean {
   return options.autoMax === false && typeof options.max === "number";
 }
 
-export function hasFixedEnd(axis: Fixable): boolean {
-  return isFixedAtStart(axis) || isFixedAtEnd(axis);
+export function hasFixedMinOrMax(axis: AxisWithOptions): boolean {
+  return hasFixedMin(axis) || hasFixedMax(axis);
 }
 
 /** Returns undefined if the options don't fix the tick interval. */
-export function getFixedInterval({ options }: Fixable): number | undefined {
+export function getFixedTickInterval({ options }: AxisWithOptions): number | undefined {
   const { autoTickInterval, tickInterval = 0 } = options;
   const isUsable = tickInterval > 0 && Number.isFinite(tickInterval);
   return autoTickInterval === false && isUsable ? tickInterval : undefined;

@@ -1,7 +1,7 @@
 import { type Color, toSolidColor, withOpacity } from "../../colors.ts";
 import type { Shape } from "../../shapes.ts";
 import type { PlacedSeries } from "../placeSeries.ts";
-import { createRunPaths, drawLine, formatRunCoordinates } from "./line.ts";
+import { createPathsBetweenGaps, drawLine, formatRunCoordinates } from "./line.ts";
 
 const PLAIN_OPACITY = 0.18;
 const STACKED_OPACITY = 0.85;
@@ -17,7 +17,7 @@ function getAreaFill({ series, bases }: PlacedSeries): Color {
 }
 
 /** Returns the lower edge of the area as a path, from its end back to its start. */
-function returnPath(placed: PlacedSeries, [first, last]: readonly [number, number]): string {
+function getLowerEdgePath(placed: PlacedSeries, [first, last]: readonly [number, number]): string {
   const { mainPositions, base, bases, isInverted } = placed;
   if (bases) return `L${formatRunCoordinates(placed, bases, [first, last], true)}`;
   const [start, end] = [mainPositions[first] ?? 0, mainPositions[last] ?? 0];
@@ -25,7 +25,7 @@ function returnPath(placed: PlacedSeries, [first, last]: readonly [number, numbe
 }
 
 export function drawArea(placed: PlacedSeries): Shape[] {
-  const traces = createRunPaths(placed);
-  const d = traces.map(({ path, run }) => `${path}${returnPath(placed, run)}z`).join("");
+  const traces = createPathsBetweenGaps(placed);
+  const d = traces.map(({ path, run }) => `${path}${getLowerEdgePath(placed, run)}z`).join("");
   return d ? [{ kind: "path", d, fill: getAreaFill(placed) }, ...drawLine(placed, traces)] : [];
 }

@@ -12,7 +12,7 @@ import { lineHeight, shortenText, toBold } from "../../text.ts";
 import { theme } from "../../theme.ts";
 import type { MainLabel } from "../axes/mainAxis.ts";
 import {
-  anchorForRotation,
+  getRotatedTextAnchor,
   getVerticalLabelOffset,
   LABEL_DISTANCE,
   placeTextBelowAxis,
@@ -83,7 +83,12 @@ function getLabelBox(
     row * line;
   const { x, y } = rotatePosition(placeTextBelowAxis("", at, top, font, rotation), rotation);
   const lefts = { start: x, middle: x - width / 2, end: x - width };
-  return { left: lefts[anchorForRotation(rotation)], top: y - font.size + 1, width, height: line };
+  return {
+    left: lefts[getRotatedTextAnchor(rotation)],
+    top: y - font.size + 1,
+    width,
+    height: line,
+  };
 }
 
 export function placeMemberNames(layout: PlotLayout): PlacedMemberName[] {
@@ -99,7 +104,7 @@ export function placeMemberNames(layout: PlotLayout): PlacedMemberName[] {
 function drawLabels(layout: PlotLayout): Shape[] {
   const { mainAxisFont: font, mainAxis, mainAxisOptions, isInverted } = layout;
   if (mainAxisOptions.labels?.enabled === false) return [];
-  const anchor = isInverted ? "end" : anchorForRotation(mainAxis.labels[0]?.rotation ?? 0);
+  const anchor = isInverted ? "end" : getRotatedTextAnchor(mainAxis.labels[0]?.rotation ?? 0);
   const color = mainAxisOptions.labels?.style?.color ?? theme.softTextColor;
   const texts: PlacedText[] = [];
   const selected: PlacedText[] = [];

@@ -12,7 +12,7 @@ import { lineHeight, shortenText } from "../../text.ts";
 import { theme } from "../../theme.ts";
 import type { PlacedValueAxis } from "../axes/placeAxes.ts";
 import {
-  anchorForRotation,
+  getRotatedTextAnchor,
   getVerticalLabelOffset,
   LABEL_DISTANCE,
   placeTextBelowAxis,
@@ -41,7 +41,7 @@ function getTicks(layout: PlotLayout, axis: PlacedValueAxis): Tick[] {
   }));
 }
 
-export function drawGrid(layout: PlotLayout): Shape[] {
+export function drawGridLines(layout: PlotLayout): Shape[] {
   const { plot, isInverted } = layout;
   return layout.valueAxes.flatMap((axis) => {
     const { gridLineWidth = 0, gridLineColor = theme.gridLine } = axis.options;
@@ -170,7 +170,9 @@ export function drawValueAxes(layout: PlotLayout): Shape[] {
     if (!axis.visible) return [];
     const sideAnchor = axis.options.opposite ? "start" : "end";
     const color = axis.options.labels?.style?.color ?? theme.softTextColor;
-    const anchor = isInverted ? anchorForRotation(axis.options.labels?.rotation ?? 0) : sideAnchor;
+    const anchor = isInverted
+      ? getRotatedTextAnchor(axis.options.labels?.rotation ?? 0)
+      : sideAnchor;
     const texts = areLabelsInsidePlot(axis.options, isInverted)
       ? []
       : placeTickLabels(layout, axis);

@@ -128,14 +128,14 @@ interface RunPath {
   readonly path: string;
 }
 
-export function createRunPaths(placed: PlacedSeries): readonly RunPath[] {
+export function createPathsBetweenGaps(placed: PlacedSeries): readonly RunPath[] {
   return findRunsWithoutGaps(placed).map((run) => ({
     run,
     path: `M${formatRunCoordinates(placed, placed.valuePositions, run)}`,
   }));
 }
 
-export function drawLine(placed: PlacedSeries, paths = createRunPaths(placed)): Shape[] {
+export function drawLine(placed: PlacedSeries, paths = createPathsBetweenGaps(placed)): Shape[] {
   const { options, color } = placed.series;
   const strokeWidth = options.lineWidth ?? getDefaultLineWidth(placed);
   if (strokeWidth <= 0) return [];

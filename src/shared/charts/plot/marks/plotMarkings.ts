@@ -27,7 +27,7 @@ const LABEL_MARGIN_PX = 2;
 
 type TextsShape = Extract<Shape, { kind: "texts" }>;
 
-interface MarkedAxis {
+interface AxisWithMarkings {
   readonly lines: readonly PlotLine[];
   readonly bands: readonly PlotBand[];
   readonly scaling: AxisScaling;
@@ -43,7 +43,7 @@ function isMarked({ plotLines = [], plotBands = [] }: AxisOptions): boolean {
   return plotLines.length > 0 || plotBands.length > 0;
 }
 
-export function listMarkedAxes(layout: PlotLayout): MarkedAxis[] {
+export function listAxesWithMarkings(layout: PlotLayout): AxisWithMarkings[] {
   const { mainAxisOptions, valueAxes, isInverted, series } = layout;
   if (!isMarked(mainAxisOptions) && !valueAxes.some(({ options }) => isMarked(options))) return [];
   const visible = series.filter((one) => one.visible);
@@ -73,7 +73,7 @@ export function listMarkedAxes(layout: PlotLayout): MarkedAxis[] {
 function getBandBox(
   { plot }: PlotLayout,
   band: PlotBand,
-  { scaling, isHorizontal }: MarkedAxis,
+  { scaling, isHorizontal }: AxisWithMarkings,
 ): Box | undefined {
   const [one, other] = [valueToPixel(scaling, band.from), valueToPixel(scaling, band.to)];
   const [start, end] = isHorizontal ? [plot.left, right(plot)] : [plot.top, bottom(plot)];
@@ -119,7 +119,7 @@ function drawLabel(
   return [{ kind: "texts", ...textLook, texts: [text] }];
 }
 
-function drawBand(layout: PlotLayout, band: PlotBand, axis: MarkedAxis): Shape[] {
+function drawBand(layout: PlotLayout, band: PlotBand, axis: AxisWithMarkings): Shape[] {
   const box = getBandBox(layout, band, axis);
   if (!box) return [];
   return [{ kind: "path", d: boxPath(box), fill: band.color ?? theme.gridLine }];
@@ -129,7 +129,7 @@ function drawBand(layout: PlotLayout, band: PlotBand, axis: MarkedAxis): Shape[]
 function getLineBox(
   { plot }: PlotLayout,
   line: PlotLine,
-  { scaling, isHorizontal }: MarkedAxis,
+  { scaling, isHorizontal }: AxisWithMarkings,
 ): Box | undefined {
   const at = valueToPixel(scaling, line.value);
   const [start, end] = isHorizontal ? [plot.left, right(plot)] : [plot.top, bottom(plot)];
@@ -139,7 +139,7 @@ function getLineBox(
     : { ...plot, top: snapToPixel(at), height: 0 };
 }
 
-function drawPlotLine(layout: PlotLayout, line: PlotLine, axis: MarkedAxis): Shape[] {
+function drawPlotLine(layout: PlotLayout, line: PlotLine, axis: AxisWithMarkings): Shape[] {
   const box = getLineBox(layout, line, axis);
   if (!box) return [];
   const { width: strokeWidth = 1, color: stroke = theme.axisLine, dashStyle } = line;
@@ -149,7 +149,7 @@ function drawPlotLine(layout: PlotLayout, line: PlotLine, axis: MarkedAxis): Sha
 }
 
 /** Returns where to write the text of a plot line: beside a vertical line, or above a horizontal one. */
-function getLabelArea(box: Box | undefined, { isHorizontal }: MarkedAxis): Box | undefined {
+function getLabelArea(box: Box | undefined, { isHorizontal }: AxisWithMarkings): Box | undefined {
   return box && !isHorizontal
     ? { ...box, top: box.top - LINE_LABEL_PX, height: LINE_LABEL_PX }
     : box;
@@ -209,18 +209,21 @@ function separateLabels(
     : moved;
 }
 
-export function drawPlotMarkingLabels(layout: PlotLayout, marked: readonly MarkedAxis[]): Shape[] {
-  const bandLabels = (axis: MarkedAxis) =>
+export function drawPlotMarkingLabels(
+  layout: PlotLayout,
+  axes: readonly AxisWithMarkings[],
+): Shape[] {
+  const bandLabels = (axis: AxisWithMarkings) =>
     axis.bands.flatMap((band) => drawLabel(layout, band.label, getBandBox(layout, band, axis)));
-  const lineLabels = (axis: MarkedAxis) =>
+  const lineLabels = (axis: AxisWithMarkings) =>
     axis.lines.flatMap((line) =>
       drawLabel(layout, line.label, getLabelArea(getLineBox(layout, line, axis), axis), theme.halo),
     );
   // On a vertical axis, the texts of bands must not move up or down, because they would then be in another
   // band.
-  const fixed = marked.filter(({ isHorizontal }) => !isHorizontal).flatMap(bandLabels);
-  const upright = marked.filter(({ isHorizontal }) => isHorizontal).flatMap(bandLabels);
-  return [...fixed, ...separateLabels(layout, [...upright, ...marked.flatMap(lineLabels)], fixed)];
+  const fixed = axes.filter(({ isHorizontal }) => !isHorizontal).flatMap(bandLabels);
+  const upright = axes.filter(({ isHorizontal }) => isHorizontal).flatMap(bandLabels);
+  return [...fixed, ...separateLabels(layout, [...upright, ...axes.flatMap(lineLabels)], fixed)];
 }
 
 type Layer = "below series" | "above series";
@@ -232,27 +235,27 @@ function isOnLayer(layer: Layer) {
 
 export function drawBands(
   layout: PlotLayout,
-  marked: readonly MarkedAxis[],
+  axes: readonly AxisWithMarkings[],
   layer: Layer,
 ): Shape[] {
-  return marked.flatMap((axis) =>
+  return axes.flatMap((axis) =>
     axis.bands.filter(isOnLayer(layer)).flatMap((band) => drawBand(layout, band, axis)),
   );
 }
 
 export function drawPlotLines(
   layout: PlotLayout,
-  marked: readonly MarkedAxis[],
+  axes: readonly AxisWithMarkings[],
   layer: Layer,
 ): Shape[] {
-  return marked.flatMap((axis) =>
+  return axes.flatMap((axis) =>
     axis.lines.filter(isOnLayer(layer)).flatMap((line) => drawPlotLine(layout, line, axis)),
   );
 }
 
 /** Returns the bands of the main axis, the topmost one first. */
 export function placeMainAxisBands(layout: PlotLayout): PlacedBand[] {
-  const [main] = layout.mainAxisOptions.visible === false ? [] : listMarkedAxes(layout);
+  const [main] = layout.mainAxisOptions.visible === false ? [] : listAxesWithMarkings(layout);
   const bands = main?.bands ?? [];
   return bands
     .flatMap((band) => {

@@ -4,8 +4,8 @@ import { type Box, baselineForCenter, formatPixel, right, type Shape } from "../
 import { type Font, getChartFont } from "../../text.ts";
 import { theme } from "../../theme.ts";
 import { getFittingFont, moveBoxIntoChart } from "../fitIntoChart.ts";
+import { getBandBreadth, toGaugeColor } from "./gaugeColors.ts";
 import { type GaugeReading, makeScaleTicks, positionOnScale } from "./scale.ts";
-import { getStatusBreadth, getStatusFill } from "./status.ts";
 
 const MARGIN_PX = 10;
 const BREADTH_PX = { least: 8, most: 24 };
@@ -189,9 +189,9 @@ export function drawBar(
         bar,
         positionOnScale(from, scale),
         positionOnScale(to, scale),
-        getStatusBreadth(color),
+        getBandBreadth(color),
       );
-      return { kind: "path", d: boxPath(part), fill: getStatusFill(color) };
+      return { kind: "path", d: boxPath(part), fill: toGaugeColor(color) };
     }),
     ...(bar.hasScale ? [drawScale(input, bar, reading)] : []),
     ...(value === undefined ? [] : [drawMarker(bar, share)]),

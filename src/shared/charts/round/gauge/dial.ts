@@ -13,8 +13,8 @@ import { theme } from "../../theme.ts";
 import { type Circle, getPointOnCircle, getSectorPath } from "../circle.ts";
 import { getFittingFont, moveBoxIntoChart } from "../fitIntoChart.ts";
 import { fitCircle, fitSemicircle } from "./fitGauge.ts";
+import { getBandBreadth, toGaugeColor } from "./gaugeColors.ts";
 import { type GaugeReading, makeScaleTicks, positionOnScale } from "./scale.ts";
-import { getStatusBreadth, getStatusFill } from "./status.ts";
 
 const HALF_SCALE = { from: -80, to: 80 };
 const FULL_SCALE = { from: -150, to: 150 };
@@ -101,9 +101,9 @@ function drawDisc({ center, isHalf }: Dial): Shape {
 
 function drawBands({ center, bandWidth, angleAt, reading }: Dial): Shape[] {
   return reading.bands.map(({ from, to, color = theme.axisLine }) => {
-    const inner = center.radius - bandWidth * getStatusBreadth(color);
+    const inner = center.radius - bandWidth * getBandBreadth(color);
     const sector = { inner, outer: center.radius, from: angleAt(from), to: angleAt(to) };
-    return { kind: "path", d: getSectorPath(center, sector), fill: getStatusFill(color) };
+    return { kind: "path", d: getSectorPath(center, sector), fill: toGaugeColor(color) };
   });
 }
 

@@ -54,7 +54,7 @@ export function fitGauge(
  * Returns the centre and radius that half a dial usually has. In a low chart, its top would be cut off, which
  * `fitSemicircle` prevents.
  */
-export function placeSemicircle({ width, height }: Size, spacingBottom: number): Circle {
+export function getUsualSemicircle({ width, height }: Size, spacingBottom: number): Circle {
   return {
     x: width / 2,
     y: width / 4 + (height - spacingBottom) / 2,
@@ -69,14 +69,14 @@ interface Spacing {
 }
 
 /** Returns the largest half dial that fits into an area, without cutting off its top. */
-export function fitSemicircle(area: Box, { top, side, bottom }: Spacing, overhang = 1): Circle {
+export function fitSemicircle(area: Box, { top, side, bottom }: Spacing, discRatio = 1): Circle {
   const box = { width: area.width - side * 2, height: area.height - top - bottom };
-  const { x, y, radius } = placeSemicircle(box, bottom);
+  const { x, y, radius } = getUsualSemicircle(box, bottom);
   const center: Position = {
     x: area.left + side + x,
     y: Math.min(area.top + top + y, area.top + area.height - bottom),
   };
-  const highest = (center.y - area.top - 1) / overhang;
+  const highest = (center.y - area.top - 1) / discRatio;
   return { ...center, radius: Math.max(Math.min(radius, highest), 0) };
 }
 

@@ -11,7 +11,7 @@ import type { Range } from "../../range.ts";
 import type { ChartInput } from "../../scene.ts";
 import { formatAxisValue, formatAxisValues } from "../../template.ts";
 import { roundUpStep, ticksWithin } from "../../ticks.ts";
-import { getStatusFill } from "./status.ts";
+import { toGaugeColor } from "./gaugeColors.ts";
 
 const TICK_DISTANCE_PX = 60;
 
@@ -50,7 +50,7 @@ export function readGauge({ options, locale = "en" }: ChartInput): GaugeReading 
     scale: getScale(axis, value),
     value,
     text: isLabelled(series) ? (point.dataLabelString ?? written) : "",
-    color: color && getStatusFill(color),
+    color: color && toGaugeColor(color),
     bands: axis.plotBands ?? [],
     boundaries: (axis.plotLines ?? []).map((line) => line.value),
   };

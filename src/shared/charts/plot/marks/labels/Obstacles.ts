@@ -16,7 +16,7 @@ export class Obstacles {
 
   /** Returns undefined if the box covers no obstacle. */
   findOverlapping(box: Box): Box | undefined {
-    for (let index = this.#findFirstFrom(box.left - this.#widest); ; index++) {
+    for (let index = this.#findFirstIndex(box.left - this.#widest); ; index++) {
       const other = this.#boxes[index];
       if (!other || other.left >= right(box)) return undefined;
       if (overlaps(other, box)) return other;
@@ -32,11 +32,11 @@ export class Obstacles {
     return clear;
   }
 
-  #findFirstFrom(left: number): number {
+  #findFirstIndex(minLeft: number): number {
     let [from, to] = [0, this.#boxes.length];
     while (from < to) {
       const middle = (from + to) >> 1;
-      if ((this.#boxes[middle]?.left ?? 0) < left) from = middle + 1;
+      if ((this.#boxes[middle]?.left ?? 0) < minLeft) from = middle + 1;
       else to = middle;
     }
     return from;
