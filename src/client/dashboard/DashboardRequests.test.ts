@@ -361,6 +361,20 @@ test.each<[string, (dashboard: Dashboard) => Promise<boolean>]>([
   },
 );
 
+test("an explored widget keeps its new type if the server has closed the dashboard while the user was reading", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { explored, server } = await exploreMember(DATA_SET.standard);
+  const [widget] = explored.widgets;
+  const fields = { subAction: "switchAnalysisType", newWidgetType: "trend" };
+  await explored.update(widget, { fields, isStoredByServer: true });
+  expect(explored.widgets[0]?.kind).toBe("trend");
+  vi.setSystemTime(Date.now() + 30 * 60_000);
+  server.forgetOpenDashboards();
+  await explored.update(explored.widgets[0], { downLevel: { isUplevel: true } });
+  expect(explored.widgets[0]?.kind).toBe("trend");
+});
+
 test("the user can change a dashboard whose current state the server refuses", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   onTestFinished(() => void vi.useRealTimers());

@@ -14,6 +14,9 @@ import { replayTrail, requestsToRestoreState, type Trail } from "./trail.ts";
 /** After a successful request, the server should remember the handle for at least this time. */
 const MIN_HANDLE_LIFETIME_MS = 60_000;
 
+/** After this time without a request, check the handle even if no request was refused. */
+const CHECK_IDLE_HANDLE_MS = 10 * 60_000;
+
 /** Returned in place of an answer if a refused request is not repeated, because there is no new handle. */
 const NOT_REPEATED: Failure = { ok: false, reason: "replaced", status: 0, message: "", data: null };
 
@@ -124,21 +127,31 @@ export class DashboardRequests {
   }
 
   /**
-   * Makes sure that the server knows the handle. After a new sign-in, checks it and requests a new one if
-   * necessary. Returns undefined if requests can be sent.
+   * Makes sure that the server knows the handle. After a new sign-in or a long pause, checks it and requests a
+   * new one if necessary. Returns undefined if requests can be sent.
    */
   readonly ensureHandle = shareRunningCall(async (): Promise<Failure | undefined> => {
     const { closed, isOffline, sid } = this.#dashboard;
     const { response } = this.#app.session;
-    const isKnown = this.#verifiedSession === response;
+    const isKnown = this.#verifiedSession === response && !this.#mayHaveLostChanges;
     // The user may have left the dashboard while a request was waiting for the session.
     if (isKnown || isOffline || sid === undefined || closed.aborted) return undefined;
     const failure = await this.#checkOrReplaceHandle(sid);
     if (failure) return failure;
     this.#verifiedSession = response;
+    this.#handleCheckedAt = Date.now();
     this.#updater.recordReopening();
     return undefined;
   });
+
+  /**
+   * Some servers don't refuse a forgotten handle. They answer for the dashboard with the same id, which lacks
+   * all changes that existed only under the handle.
+   */
+  get #mayHaveLostChanges(): boolean {
+    const isIdle = Date.now() - this.#handleCheckedAt > CHECK_IDLE_HANDLE_MS;
+    return isIdle && isIdentifiedByHandleOnly(this.#dashboard);
+  }
 
   /**
    * Checks whether the server has forgotten the handle although the session still exists. Returns true if
