@@ -92,7 +92,10 @@ Object.assign(globalThis, {
   onResume: () => fireLifecycleEvent("resume"),
 });
 
-/** A native app knows that it is in the background, even if the page in it stays visible. */
+/**
+ * Native apps call this when they go to the background or come back, because the page in them may stay
+ * visible.
+ */
 function fireLifecycleEvent(event: "pause" | "resume"): void {
   void started.then(({ entrance }) => entrance.device.lifecycle.fireEvent(event));
 }

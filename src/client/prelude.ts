@@ -14,7 +14,7 @@ let runningRepair: Promise<void> | undefined;
 const clientElement = document.getElementById("client");
 applyStartColors();
 clientElement?.querySelector("a")?.addEventListener("click", async (event) => {
-  // The link itself would lead to the start page instead of the current one.
+  // Don't follow the link, because it leads to the start page. Reload the current page instead.
   event.preventDefault();
   // Everything has loaded, but the client hasn't started. One of its files may be damaged.
   if (document.readyState === "complete") {
@@ -76,7 +76,8 @@ function isTooOld(): boolean {
  */
 async function reloadIfOutdated(): Promise<void> {
   const [visit] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
-  // Without this entry, a reload can't be recognised, and the page could reload forever.
+  // Without this entry, the client can't know whether the page was already reloaded, and could reload it
+  // forever.
   if (!visit || visit.type === "reload" || navigator.serviceWorker?.controller) return;
   const signal = AbortSignal.timeout(RELOAD_TIMEOUT_MS);
   if ((await isNewestVersion(signal)) !== false) return;
@@ -106,8 +107,8 @@ function repair(): Promise<void> {
  */
 async function refetchFiles(): Promise<void> {
   const signal = AbortSignal.timeout(REPAIR_TIMEOUT_MS);
-  // If there is a newer version, the web host no longer has these files. Keep the stored ones, which other
-  // tabs need, too.
+  // If there is a newer version, the web host no longer has the files of this one. Keep the stored files,
+  // because other tabs still need them.
   if (!(await isNewestVersion(signal))) return;
   const folder = new URL("assets/", document.baseURI).href;
   const linkedFiles = listLinkedFiles().map((file) => new URL(file, document.baseURI).href);

@@ -59,7 +59,7 @@ export async function openAlert(app: App, run: AlertRun): Promise<void> {
     return;
   }
   const { id, ...notification } = history.auxiliaryNotificationHistoryDetail ?? {};
-  // This may take long: if the dashboard is at another server, the user is asked first.
+  // Don't wait for this yet: if the dashboard is at another server, the user is asked first.
   const opening = openDashboard(app, history);
   if (id) void alerts.history.markAsRead({ id, ...notification }, opening);
   await opening;

@@ -23,7 +23,7 @@ import { Links, routeTo } from "./links/Links.ts";
 import { routeTable } from "./routeTable.ts";
 import { UserHistory } from "./UserHistory.ts";
 
-/** The client of a signed-in user, or of one who works offline. Each feature has a field. */
+/** All features for a user who has signed in or works offline. Each feature has a field. */
 export class App {
   readonly entrance: Entrance;
   readonly texts: Texts;
@@ -102,7 +102,7 @@ export class App {
     const { alerts, home, session, mainPage } = this;
     const isStillOpen =
       this.#hasLoadedPages && mainPage.active === "home" && !mainPage.isOfflineMode;
-    // The user has signed in again after a lost connection. Everything stays open.
+    // The user has signed in again after a lost connection. Leave the open pages as they are.
     if (isStillOpen && session.response) {
       this.#reloadAfterReconnect(session.response);
       return;
@@ -147,7 +147,7 @@ export class App {
   readonly #onPageShown = (page: PageName): void => {
     if (page !== "dashboardView") return;
     const { current } = this.dashboards;
-    // The server can't list a copy on the device as a recent dashboard.
+    // The server's list of recent dashboards can't contain an offline copy.
     this.catalogue.userDashboards.markAsRecent(
       current?.isOffline ? undefined : current?.description.id,
     );
@@ -167,7 +167,7 @@ export class App {
    * it should leave the page.
    */
   get backAction(): (() => void) | undefined {
-    // While another page is loading, don't close anything here: going back cancels that page.
+    // While another page is loading, going back cancels that. Don't close anything on the current page.
     if (this.routes.isLoading) return undefined;
     const doNothing = () => undefined;
     const { box, closeBox } = this.messages;
@@ -184,7 +184,7 @@ export class App {
       current?.backAction ??
       this.alerts.history.backAction ??
       this.offline.copies.backAction ??
-      // Behind a loading mask, the page is about to change, so don't leave it.
+      // While a loading mask covers the page, the back button does nothing.
       (this.mask.isBlocking ? doNothing : undefined)
     );
   }
@@ -211,9 +211,9 @@ export class App {
   };
 
   /**
-   * Opens the page that was loading when the connection was lost. In a continued session, the answer to the
-   * first request may already have arrived, so let it open the page. In a new session, the request must be
-   * replaced at once. Otherwise, it would be sent, too.
+   * Loads the page again that was loading when the connection was lost. In the same session, first give the
+   * old request a moment, because its answer may just have arrived. In a new session, replace that request at
+   * once. Otherwise, it would be repeated, too.
    */
   #openPendingPage(isNewSession: boolean): void {
     const { closed, routes } = this;

@@ -38,7 +38,8 @@ const pageViews: { readonly [Tab in Exclude<TabName, "dummy">]: ComponentType<{ 
 const AppView = observer(function AppView({ app }: { app: App }) {
   const { home, locations, pages, mainPage } = app;
   const isSeen = mainPage.active === "home";
-  // The loading mask of the first page would cover the dialog for a new password.
+  // Don't show the dialog for a new password before the first page has loaded, because the loading mask would
+  // cover it.
   const isUsable = isSeen && home.shownTab !== "dummy" && !mainPage.isOfflineMode;
   const expiration = isUsable ? home.settings.passwordExpiration : undefined;
   return (

@@ -13,7 +13,7 @@ import { findLinkInAddress } from "./links/parseLink.ts";
 // Fields may change outside of MobX actions, because React redraws a view only once per tick anyway.
 configure({ enforceActions: "never" });
 
-/** The whole client: the sign-in page, and `App`, which is loaded separately. */
+/** The whole client: the sign-in page, and `App` with all other pages, whose code is loaded later. */
 export class Client {
   readonly entrance: Entrance;
   readonly login: Login;
@@ -62,7 +62,7 @@ export class Client {
   async start(signal?: AbortSignal): Promise<void> {
     this.#logging.start(signal);
     this.entrance.guard.startSessionChecks(signal);
-    // A theme that belongs to the build can be applied before the server answers.
+    // A branded build has its own style sheet, so apply that before the server answers.
     void this.entrance.server.theme.apply(undefined);
     // This may reload the page. The link must still be in the address then, so remove it afterwards.
     if (await applyManagedSettings(this.entrance)) return;

@@ -16,8 +16,8 @@ import "../../shared/ui/design.css";
 import "./client.css";
 
 /**
- * Loads the pages after the sign-in. Handle failures of this promise, and don't use `import().then(…)`: Vite
- * changes such calls, so that a failed style sheet goes unnoticed.
+ * Loads the code of all pages after the sign-in. Callers must handle a rejection. Don't use
+ * `import().then(…)` here: Vite changes such calls, so that a failed style sheet goes unnoticed.
  */
 export async function loadAppView() {
   const [module] = await Promise.all([import("./AppView.tsx"), import("./App.ts")]);
@@ -32,8 +32,7 @@ export const ClientView = observer(function ClientView({ client }: { client: Cli
   const { app } = client;
   const [AppView, setAppView] = useState<ComponentType<{ app: App }>>();
 
-  // The other pages load while the user types the password, but not before the sign-in page is visible. A
-  // failure is only reported if the user has signed in.
+  // Load the other pages while the user types the password, but not before the sign-in page is visible.
   const isSignInNext = mainPage.active === "starting" && !user.userCredentialsStored;
   useEffect(() => {
     if (isSignInNext) return;
@@ -99,8 +98,7 @@ function StartingPage({ hasFailed, isBlocked, reload }: StartingPageProps) {
   const [isLate, setLate] = useState(false);
   const [isReloading, setLeaving] = useState(false);
   useEffect(() => {
-    // Don't offer a reload while a mask or message is shown, because the user may be signing in on another
-    // page.
+    // Don't offer a reload while a mask or message is shown, because the user may still be signing in.
     if (isBlocked) return setLate(false);
     const timer = setTimeout(setLate, START_TIMEOUT_MS, true);
     return () => clearTimeout(timer);
@@ -128,7 +126,7 @@ function StartingPage({ hasFailed, isBlocked, reload }: StartingPageProps) {
 /** The server's style sheet is outside of the client's cascade layers, so its rules take precedence. */
 function ServerStyles({ css, theme }: { css: string; theme: string }) {
   useEffect(() => {
-    // Some of the server's rules only apply inside this class.
+    // Some rules in server style sheets only apply inside this class.
     document.documentElement.classList.add(theme);
     const remove = css === "" ? undefined : applyServerStyles(css);
     return () => {

@@ -79,7 +79,8 @@ export class UserHistory implements BrowserPage {
     }
     const goBackInside = this.#findBackAction();
     if (goBackInside && this.state?.page === (this.#currentEntry.state?.page ?? 0) - 1) {
-      // The page stays open. Restore its entry first, because the back action may change the state in it.
+      // The user stays on this page, so restore its history entry. Do this first, because the back action may
+      // store a new state in it.
       this.#page.push(this.#currentEntry.state, this.#currentEntry.hash);
       goBackInside();
       return;
@@ -90,17 +91,17 @@ export class UserHistory implements BrowserPage {
   };
 
   /**
-   * Replaces the current entry if it belongs to another user. Entries without an owner stay, because they are
-   * links that waited for the sign-in. Offline pages also stay, because all users of the device may open
-   * them, but without the state in which the other user left them.
+   * Replaces the current history entry if it belongs to another user. Entries without a user stay, because
+   * they are links that waited for the sign-in. Offline pages stay, too, because all users of the device may
+   * open them. But they lose the state in which the other user left them.
    */
   #replaceForeignEntry(): void {
     const { hash, state } = this.#page;
     const { owner, page = 0 } = state ?? {};
     if (owner === undefined || this.#visit?.hasName(owner)) return;
     if (hash.startsWith("#offline")) this.replace({ page }, hash);
-    // Keep the entry if its user has not logged out, and no other user has signed in. They may be working
-    // offline only because there was no connection.
+    // Replace the entry if another user has signed in, or if its own user has logged out. Otherwise, its user
+    // has only lost the connection, and may come back.
     else if (this.#visit || this.#server.savedSettings.isLeft) this.replace({ page: 0 }, "");
   }
 }

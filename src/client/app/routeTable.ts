@@ -26,7 +26,7 @@ export function routeTable(app: App): { readonly [name: string]: RouteHandler } 
     (argument) => {
       if (app.session.isLocked) return app.mainPage.show("login");
       app.mainPage.isOfflineMode = true;
-      // Leave the sign-in page, from which the browser's back button may have led here.
+      // The browser's back button may have led here from the sign-in page. If so, leave that page.
       app.mainPage.show("home");
       openPage(argument);
     };

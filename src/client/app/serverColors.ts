@@ -2,7 +2,7 @@ import { contrastRatio, parseColor, type Rgb } from "../../shared/charts/colors.
 
 const WHITE: Rgb = { red: 255, green: 255, blue: 255 };
 const BLACK: Rgb = { red: 0, green: 0, blue: 0 };
-/** Users who prefer more contrast get it with a server's colours, too. */
+/** Users who prefer more contrast get it even if the server sets the colours. */
 const HIGH_CONTRAST_RULES = `@media (prefers-contrast: more) {
   :root, .modal, .primary-section {
     --color-text-faint: var(--color-text-soft);
@@ -21,7 +21,7 @@ const MIX_SHARES = [0, 0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7, 0.8, 0.9];
  * the sheet gives to these classes, and calculates the colours of all controls from them.
  */
 export function applyServerStyles(css: string): () => void {
-  // Some rules of the server only apply inside this class.
+  // Some rules in server style sheets only apply inside this class.
   document.body.classList.toggle("apple", /Mac|iPhone|iPad/.test(navigator.userAgent));
   const theme = document.createElement("style");
   theme.id = "externalStyleSheet";
@@ -61,14 +61,14 @@ function buildColorRules(): string {
   const surface = page.ground ?? WHITE;
   const button = readServerColors("secondary-background-color", "secondary-font-color", surface);
   const section = readServerColors("primary-section", "primary-section", surface);
-  // Don't pass `surface`, because this class is only used in widgets, which are white.
+  // Headers with this class are only in widgets, which are white. So don't pass another `backdrop`.
   const header = readServerColors("primary-header");
   const message = readServerColors("primary-background-color", "primary-alternate-font-color").text;
 
   const accent = button.ground ?? readDesignColor("accent");
   const side = { ground: section.ground ?? surface, text: section.text ?? page.text };
-  // An accent colour that is too light for white widgets is replaced with another of the server's colours,
-  // because it would get muddy if it were darkened.
+  // The accent colour is also used on white widgets. If it is too light there, use another colour of the
+  // server. A darkened one would look muddy.
   const accentCandidates = [accent, header.ground, surface, side.ground];
   const paperAccent =
     accentCandidates.find((colour) => colour && isReadable(colour, deriveSunkenColor(WHITE))) ??
@@ -163,7 +163,10 @@ function deriveAccentColors(surface: Rgb, preferredAccent: Rgb) {
   };
 }
 
-/** Returns the background of fields and quiet buttons. Text is hardest to read on it. */
+/**
+ * Returns the background colour of input fields and secondary buttons: a bit darker than the surface around
+ * them or, in a dark design, a bit lighter.
+ */
 function deriveSunkenColor(surface: Rgb): Rgb {
   return mix(surface, isDark(surface) ? WHITE : BLACK, 0.08);
 }

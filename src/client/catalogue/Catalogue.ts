@@ -104,7 +104,7 @@ export class Catalogue {
     const { current } = dashboards;
     const opened = current?.description;
     const path = opened ? (opened.path ?? "") : this.path;
-    // A copy on this device isn't in any of the server's folders.
+    // A dashboard that is stored on this device isn't in any of the server's folders.
     if (isRoot(path) || current?.isOffline) return [];
     const isTypeInFolderPaths = features.hasFeature("supportsPrivateDashboards");
     const isInDashboards = features.hasFeature("pathContainsType") && opened !== undefined;
@@ -137,7 +137,8 @@ export class Catalogue {
   /** Writes the scroll position to the history entry, so that going back restores it. */
   saveScrollPosition(): void {
     const { pages, routes } = this.#app;
-    // While the next page is loading, the current history entry already belongs to that page.
+    // While another page is loading, the current history entry already belongs to it, so don't change the
+    // entry.
     if (pages.shown !== "dashboardList" || routes.isLoading) return;
     const { scrollTop } = this;
     const { state } = routes;

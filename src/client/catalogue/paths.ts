@@ -1,8 +1,10 @@
+import type { RequestFields } from "../connection/Connection.ts";
+
 /**
  * Returns the fields of a request for the contents of a folder. Spaces are sent as "+", which the server
  * reads as spaces.
  */
-export function folderRequestFields(path: string) {
+export function folderRequestFields(path: string): RequestFields {
   const encoded = path.replaceAll(" ", "+").replace(/[&=#%]/g, encodeURIComponent);
   return { action: "list", path: encoded, shortResponse: true, pathContainsType: true };
 }
@@ -49,7 +51,7 @@ export interface ParentFolder {
   readonly isDashboardType: boolean;
 }
 
-/** Whether paths start with the type of dashboards, such as "Published". This depends on the server. */
+/** Which paths contain the type of dashboards, such as "Published". This depends on the server. */
 interface PathRules {
   /** Whether the paths of folders start with the type. */
   readonly isTypeInFolderPaths: boolean;

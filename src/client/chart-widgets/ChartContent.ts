@@ -174,7 +174,7 @@ export class ChartContent {
   /** Whether the server has sent values that can be drawn. Hidden series count, too. */
   get hasFigures(): boolean {
     if (!this.widget.chart) return false;
-    // The value of a gauge may also be a text. If the chart has a title, it replaces the value.
+    // A gauge may show a text instead of a number. If the chart has a title, the gauge only shows this title.
     if (this.kind === chartKinds.gauge)
       return !this.#hasTitle && getGaugePoint(this.serverChart) !== undefined;
     return hasVisibleValues(this.chartOptions);
@@ -271,10 +271,7 @@ export class ChartContent {
     if (this.kind === chartKinds.mix) this.#toggleExplodedSlice(target.index);
   }
 
-  /**
-   * Does the same as a tap on the point of this member. Returns false if the first group-by has no such
-   * member.
-   */
+  /** Does the same as a tap on the point of this member. Returns false if the chart has no such point. */
   tapMember(hostCode: string | undefined, anchor: Anchor): boolean {
     const points = this.figuresByPosition.flat().map(({ target }) => target);
     const group = keyDimensionIdOf(this.widget.firstBy ?? {});

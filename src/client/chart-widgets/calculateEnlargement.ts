@@ -34,7 +34,7 @@ const NAME_PX = { below: 38, belowInGroup: 106, beside: 17 };
 const COLUMN_PX = 5;
 /** The room for the figures above the columns of a member: `further` for each figure, but at least `first`. */
 const FIGURE_PX = { first: 64, further: 20 };
-/** The room that the value axis takes away from the member axis. */
+/** The space that the value axis takes beside the members. */
 const AXIS_PX = 50;
 
 function hasDataLabels({ series = [], plotOptions }: WidgetChart): boolean {

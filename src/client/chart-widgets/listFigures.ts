@@ -15,8 +15,7 @@ export interface Figure {
 
 /** Returns the content of the panel about a point as a single line. */
 function toSingleLine({ name, dataFields, drillActions }: ChartMember, texts: Texts): string {
-  // A point of a cross tab belongs to two members, so list both names. A date may have no name, but a
-  // `dateString`.
+  // A point of a cross tab belongs to two members, so list both names.
   const isCrossed = drillActions.some((step) => "isCrossBy" in step);
   const names = isCrossed
     ? drillActions.map((step) => step.memberDescription)

@@ -15,7 +15,7 @@ import { ServerRequest } from "./ServerRequest.ts";
  * stream must be broken.
  */
 const STREAM_TIMEOUT_MS = 90_000;
-/** Short, because the user's next change waits for the undo. */
+/** The timeout for reverting a change. It is short, because the user's next change waits for this. */
 const UNDO_TIMEOUT_MS = 15_000;
 
 type FieldValue = string | number | boolean | null | undefined;
@@ -33,7 +33,7 @@ export interface RequestOptions {
   /** Aborts the request, which then fails with "replaced". */
   readonly signal?: AbortSignal;
   readonly timeoutMs?: number;
-  /** Sent as a JSON body, instead of form fields. */
+  /** The body of the request, sent as JSON instead of form fields. */
   readonly json?: unknown;
   /** Sent with the fields in a multipart form, as the part `file`. */
   readonly file?: File | undefined;

@@ -206,7 +206,7 @@ export class Server {
     this.#preferredDataSet = dataSetName;
     this.dataSets = [];
     this.status = "asking";
-    // Until the settings have loaded, use the style sheet of the last time.
+    // Until the settings have loaded, use the style sheet from the last visit.
     if (this.savedSettings.cssPath) void this.theme.apply(this.savedSettings.cssPath);
     await this.#loadDataSets();
   }
@@ -236,7 +236,8 @@ export class Server {
     if (signal.aborted) return;
     if (!answer.ok || !isNameList(answer.data)) {
       this.status = !answer.ok && answer.reason === "network" ? "silent" : "failed";
-      // Apply the last known style sheet anyway. It may be on another host, so don't wait for it.
+      // Use the last known style sheet even if the server doesn't answer, because it may be on another host.
+      // Don't wait for it.
       void this.theme.apply(this.savedSettings.cssPath);
       return;
     }

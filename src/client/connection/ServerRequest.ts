@@ -61,8 +61,8 @@ export class ServerRequest {
         : answer;
     } finally {
       hideMask();
-      // Releases `waitingEnded`, because browsers keep a combined signal in memory until one of its sources
-      // aborts.
+      // Browsers keep the combined signal `waitingEnded` in memory until one of its sources aborts. So abort
+      // this one.
       this.#cancelling.abort();
     }
   }
@@ -78,7 +78,8 @@ export class ServerRequest {
     const obsoleteSignal = isLongRunning ? restoredSignal : this.#lostSignal;
     const abortSignals = [signal, this.#sessionEnded, cancelled, obsoleteSignal];
     const answer = await this.#sendHttpRequest(ready.data ?? this.#fields, abortSignals);
-    // While the connection is lost, hold the answer back, because the user may leave instead of reconnecting.
+    // The answer to a long-running request may arrive while the connection seems lost. Return it when the
+    // user has reconnected, but not if they leave.
     if (this.#lostSignal.aborted) await Promise.race(abortSignals.map(whenAborted));
     const isSessionLost =
       answer.status === 403 && (await this.#hasLostSession(instanceId, cancelled));
@@ -90,8 +91,8 @@ export class ServerRequest {
     if (isSessionLost) return failure("session", answer.status);
     const result = this.#readAnswer<Data>(answer);
     if (result.ok) return result;
-    // With the reason "session", callers may repeat the request later. That is useless if the server has
-    // processed it and failed.
+    // With the reason "session", callers repeat the request later. That only helps if the server has not
+    // processed it yet.
     if (obsoleteSignal.aborted && isUnprocessed(result)) return failure("session");
     this.#reportFailure(answer);
     return result;

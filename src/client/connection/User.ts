@@ -26,7 +26,9 @@ export type LayoutMode = (typeof LAYOUT_MODE)[keyof typeof LAYOUT_MODE];
 export interface SavedDataSetSettings {
   readonly cssPath?: string | undefined;
   readonly loginFederationSupport?: string | undefined;
-  /** The last known rules. They still apply when the server can't send its settings. */
+  /**
+   * The last known rules for signing in to the data set. They apply while the server can't send its settings.
+   */
   readonly biometricLogin?: string | undefined;
   readonly preventRootedDevices?: boolean | undefined;
   readonly lastLoginType?: "classic" | "federated";
@@ -45,7 +47,7 @@ export interface StoredLocation {
 
 export interface LocationDistance {
   readonly text: string;
-  /** 0 if the user has searched the visible area of the map instead. */
+  /** The radius of the search. 0 if the user has searched the visible area of the map instead. */
   readonly value: number;
   readonly unit?: string;
 }
@@ -65,7 +67,7 @@ const personalChoices = {
   selectedLocations: unsaved(json<readonly StoredLocation[]>()),
   /** The radius of the last search for locations. */
   locationDistance: unsaved(json<LocationDistance>()),
-  /** The members by which the search for locations is filtered, by key and dimension. */
+  /** The members that limit the search for locations, for each key and dimension. */
   locationFilters: unsaved(
     json<MapOf<readonly { readonly name?: string; readonly value?: string }[]>>(),
   ),
@@ -171,7 +173,9 @@ export class UserStore {
     }
   }
 
-  /** Applies the choices of the visit with this name, or the defaults for a new one. */
+  /**
+   * Applies the personal choices that are stored for the visit with this name, or the defaults for a new one.
+   */
   applyChoicesOfVisit(visitName: string | undefined): void {
     if (visitName === this.#visitName) return;
     this.#visitName = visitName;

@@ -19,7 +19,7 @@ interface MenuItem {
 
 export interface WidgetTypeConfig {
   readonly propertyMenu?: readonly MenuItem[];
-  /** The features of explore mode. A feature is available for these widgets if its value is truthy. */
+  /** Which features of explore mode these widgets have. A truthy value turns a feature on. */
   readonly toolkitSectionConfigs?: JsonObject;
   readonly toolkitSubsectionConfigs?: JsonObject;
   /**

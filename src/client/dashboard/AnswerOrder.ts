@@ -29,9 +29,9 @@ export class AnswerOrder {
    * the dashboard.
    */
   readonly #loadedBy = new Map<number, number>();
-  /** Figures are outdated if they were requested before the request with this number. */
+  /** The number of the first request whose figures are up to date. All earlier figures are outdated. */
   #firstFreshRequest = 0;
-  /** Like `#firstFreshRequest`, but for single widgets. */
+  /** For single widgets, the number of the first request whose figures are up to date. */
   readonly #firstFreshRequestByWidget = new Map<number, number>();
   #refusedChanges: readonly RefusedChange[] = [];
   /** The steps and filters in the last request that was answered. */
@@ -55,16 +55,16 @@ export class AnswerOrder {
   }
 
   /**
-   * Call when a request with these steps and filters was answered. The answer also says which widgets are
-   * outdated because of them.
+   * Call when a request with these steps and filters was answered. The answer also says which widgets the
+   * steps and filters have made outdated.
    */
   recordReceivedAnswer(stepsAndFilters: string): void {
     this.#answeredStepsAndFilters = stepsAndFilters;
   }
 
   /**
-   * Call when the answer to a request with these steps and filters was lost. No later answer will say which
-   * widgets are outdated because of them.
+   * Call when the answer to a request with these steps and filters was lost. Only that answer would have said
+   * which widgets the steps and filters have made outdated.
    */
   recordLostAnswer(stepsAndFilters: string): void {
     if (stepsAndFilters !== this.#answeredStepsAndFilters)
@@ -72,8 +72,8 @@ export class AnswerOrder {
   }
 
   /**
-   * Call when a request with these steps and filters has opened the dashboard again. The next answer won't
-   * say which widgets are outdated because of them.
+   * Call when a request with these steps and filters has opened the dashboard again. Later answers won't say
+   * which widgets the steps and filters have made outdated.
    */
   recordReopening(stepsAndFilters: string): void {
     if (stepsAndFilters !== this.#answeredStepsAndFilters)
@@ -130,8 +130,8 @@ export class AnswerOrder {
   }
 
   /**
-   * Marks all figures that were requested before this request as outdated. Returns false if they already
-   * were.
+   * Marks all figures as outdated that were requested before the request with this number. Returns false if
+   * they already were.
    */
   markFiguresOutdatedBefore(requestNumber: number): boolean {
     if (requestNumber <= this.#firstFreshRequest) return false;
@@ -140,8 +140,8 @@ export class AnswerOrder {
   }
 
   /**
-   * Figures that were requested before the request with this number may be outdated, because an answer that
-   * would have said so was lost.
+   * The number of the first request whose figures are certainly up to date. Earlier figures may be outdated,
+   * because the answer that would have said so was lost.
    */
   get firstTrustedRequestNumber(): number {
     return this.#firstTrustedRequestNumber;

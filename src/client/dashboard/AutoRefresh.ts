@@ -62,7 +62,7 @@ export class AutoRefresh {
    */
   async #refreshOnReturn(): Promise<void> {
     const { entrance, session } = this.#app;
-    // The figures are still up to date, so only load the widgets that have failed.
+    // If the figures are still up to date, only load the widgets that have failed.
     if (!this.#isPostponed && !this.#updater.hasFiguresOfEarlierDay)
       return this.#widgetLoader.retryFailedWidgets();
     await entrance.guard.checkSession();
@@ -73,15 +73,15 @@ export class AutoRefresh {
   /** Call when the session or the connection is back. Loads the widgets that have failed or are outdated. */
   async refreshDashboard(): Promise<void> {
     const { requests, isOffline } = this.#dashboard;
-    // A copy on the device never gets newer figures.
+    // An offline copy never gets newer figures.
     if (isOffline) return;
     // In the background, the client signs in only to check for alerts. Don't load figures that the user can't
     // see.
     this.#isPostponed = this.#app.entrance.background.isSuspended;
     if (this.#isPostponed) return;
     this.#widgetLoader.resetFailures();
-    // When the connection is back, earlier requests end. First, let their callers handle this. Widgets that
-    // fail now are not requested again, because they may keep the server busy for minutes.
+    // First let the requests fail that were waiting when the connection was lost. Their widgets are not
+    // requested again at once, because they may keep the server busy for minutes.
     await new Promise((resolve) => setTimeout(resolve));
     const failure = await requests.ensureHandle();
     if (!failure || isServerFailure(failure)) this.#updater.markOutdatedOnNewDay();
@@ -94,8 +94,8 @@ export class AutoRefresh {
 const NETWORK_SIGN_IN = 511;
 
 /**
- * Whether the server itself has failed, or refuses the dashboard. Its widgets then show an error instead of
- * old figures. Without a connection, or if a page of the network has answered, the old figures stay.
+ * Whether the server itself has failed, or refuses the dashboard. The widgets then show an error. After other
+ * failures, such as a lost connection, they keep their old figures.
  */
 function isServerFailure({ data, reason, status }: Failure): boolean {
   if (reason !== "server" || status === NETWORK_SIGN_IN) return false;

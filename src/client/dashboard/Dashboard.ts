@@ -238,8 +238,8 @@ export class Dashboard implements LayoutHost {
   }
 
   /**
-   * The locations to which the figures are limited. A copy on the device has those that were selected when it
-   * was saved.
+   * The locations to which the figures are limited. An offline copy has those that were selected when it was
+   * saved.
    */
   get selectedLocations(): readonly StoredLocation[] {
     const { locations } = this.#app;
@@ -262,7 +262,7 @@ export class Dashboard implements LayoutHost {
   }
 
   /**
-   * The line under the title. It shows the filters and, for a copy on the device, when and for which user the
+   * The line under the title. It shows the filters and, for an offline copy, when and for which user the
    * figures were loaded.
    */
   get subtitle(): string {
@@ -522,9 +522,9 @@ export class Dashboard implements LayoutHost {
   }
 
   /**
-   * Whether widgets show their links to other dashboards. In a copy on the device, the links only work if the
-   * user is signed in to the data set of the copy. Other dashboards show them even without a connection,
-   * because the content of the widgets would otherwise move.
+   * Whether widgets show their links to other dashboards. In an offline copy, the links only work if the user
+   * is signed in to the data set of the copy. Other dashboards show them even without a connection, because
+   * the content of the widgets would otherwise move.
    */
   get canOpenLinks(): boolean {
     return (
@@ -604,7 +604,7 @@ export class Dashboard implements LayoutHost {
 
   #loadWidgetsExcept(restoredWidget: Widget): void {
     this.#hasInitialFilling = false;
-    // Servers without this feature have already sent the data of all widgets.
+    // Servers without `lazyLoadWidgets` have already sent the data of all widgets.
     const isLazy = !this.isOffline && this.features.hasFeature("lazyLoadWidgets");
     if (isLazy) void this.#widgetLoader.loadWidgetsExcept(restoredWidget);
     this.#loadWidgetsAndSaveState();

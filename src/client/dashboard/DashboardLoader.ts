@@ -65,8 +65,8 @@ export class DashboardLoader {
       if (failure) return failure;
       const fields = {
         ...restoreRequestFields(this.#app, reference, this.restoredState),
-        // Some servers also need the id. They know the new handle, so they won't open another version of the
-        // dashboard by its id.
+        // Some servers also need the id. They know the new handle, so they won't use the id to open another
+        // version of the dashboard.
         ...(this.#hasNewHandle && identifyingFieldsOf(reference)),
       };
       return readDashboardAnswer(await this.#requestWithRetry(fields, options), fields);
@@ -101,8 +101,8 @@ export class DashboardLoader {
   }
 
   /**
-   * If the handle is lost, repeats the requests that have created an explored dashboard, or that have made
-   * changes without saving them. Returns a failure if the dashboard can't be opened without these requests.
+   * If the handle is lost, creates a new one: repeats the requests that have created an explored dashboard,
+   * or that have changed a saved one. Returns a failure if the dashboard can't be opened.
    */
   async #restoreHandle(options: RequestOptions): Promise<Failure | undefined> {
     const { restoredState, exploreTarget } = this;
@@ -119,8 +119,8 @@ export class DashboardLoader {
       this.#app,
       trail,
       {
-        // An explored dashboard starts with the filters that applied when the user began to explore. The
-        // request after these contains the current ones.
+        // Create the explored dashboard with the filters from the time when the user began to explore. The
+        // request that follows contains the current filters.
         filterFields: exploreTarget
           ? (selectionsOf(exploreTarget, features) ?? selectionFields([], features))
           : choices,
@@ -129,8 +129,8 @@ export class DashboardLoader {
       },
       (fields) => this.#requestWithRetry(fields, options),
     );
-    // If the server refuses to repeat the changes, the dashboard is opened without them. This is impossible
-    // for an explored one.
+    // If the server refuses the changes, open the dashboard without them. An explored dashboard can't be
+    // opened without its requests.
     if (!replayResult.ok)
       return exploreTarget || !isRefusal(replayResult) ? replayResult : undefined;
     this.restoredState = { ...restoredState, sid: replayResult.sid, trail };
@@ -138,12 +138,12 @@ export class DashboardLoader {
     return undefined;
   }
 
-  /** The state for another attempt, if the server has refused the handle. */
+  /** The state with which to try again after the server has refused the handle. */
   get stateWithoutHandle(): DashboardState {
     const state = withoutHandle(this.restoredState);
     if (!this.#hasNewHandle) return state;
-    // The server has also refused the new handle. So drop the changes that only the server had stored. An
-    // explored dashboard starts again from its address.
+    // The server has refused the new handle, too. So drop the changes that existed only under it. An explored
+    // dashboard starts again from its address.
     return this.exploreTarget ? {} : { ...state, trail: [] };
   }
 
@@ -155,16 +155,17 @@ export class DashboardLoader {
     if (!answer.ok) return answer.message;
     const { restoredState, exploreTarget } = this;
     const response = answer.data ?? {};
-    // If the user returns to a dashboard, an error message doesn't matter as long as the answer has widgets.
+    // If the user returns to a dashboard, ignore an error message as long as the answer has widgets.
     const refusal = restoredState.dbParams ? refusalMessageIn(response) : response.errorMessage;
     if (refusal) return refusal;
-    // Because the message is empty, the caller tries again without the handle and the saved steps.
+    // The server has applied the saved steps twice. After an empty message, the caller tries again without
+    // the handle and these steps.
     if (hasSavedStepsTwice(restoredState, response)) return "";
     const isFound = isExplored(response, this.#app.features);
     const wasExplored =
       exploreTarget !== undefined || restoredState.saved?.copy?.isExplored === true;
     // The server has forgotten the handle, and has returned the original instead of the explored dashboard.
-    // Because the message is empty, the caller tries again.
+    // After an empty message, the caller tries again.
     if (wasExplored && restoredState.sid !== undefined && !isFound) return "";
     const isEmpty = !response.widgets?.length && !isFound;
     return isEmpty ? this.#app.texts.DASHBOARD_NO_WIDGETS : undefined;
@@ -183,8 +184,7 @@ export class DashboardLoader {
         },
         parameters: exploreTarget?.parameters ?? [],
         filterFields: selectionsOf(exploreTarget, this.#app.features),
-        // If the answer has another handle, the changes in the restored trail are lost, because the server
-        // has stored them under the old one.
+        // If the answer contains another handle, the server has lost the changes in the restored trail.
         trail:
           (response.sid === restoredState.sid && restoredState.trail) ||
           createInitialTrail(this.#app, reference, exploreTarget),

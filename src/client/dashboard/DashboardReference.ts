@@ -31,7 +31,9 @@ const LINK_QUERY = /^&?(?:dashboard|id)=/;
 /** All dashboards that were never saved have this id. */
 export const NEW_DASHBOARD_ID = "00000000-0000-0000-0000-000000000000";
 
-/** The fields of a reference that are sent to the server. The others are only for the client. */
+/**
+ * The fields of a `DashboardReference` that are sent to the server. The client uses the other fields itself.
+ */
 const REQUEST_FIELDS = [
   "dashboard",
   "categoryId",
@@ -78,7 +80,7 @@ export function encodeReference(reference: DashboardReference): string {
   return encodeURIComponent(JSON.stringify(reference));
 }
 
-/** Like `encodeReference`, but with the id in place of the dashboard's path or name. */
+/** Returns the reference as a text for addresses, with this id in place of the dashboard's path or name. */
 export function encodeReferenceWithId(reference: DashboardReference, id: string): string {
   const names = { path: undefined, dashboard: undefined, categoryId: undefined, type: undefined };
   return encodeReference({ ...reference, ...names, id });

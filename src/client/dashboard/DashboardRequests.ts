@@ -17,7 +17,7 @@ const MIN_HANDLE_LIFETIME_MS = 60_000;
 /** After this time without a request, check the handle even if no request was refused. */
 const CHECK_IDLE_HANDLE_MS = 10 * 60_000;
 
-/** Returned in place of an answer if a refused request is not repeated, because there is no new handle. */
+/** Means that a refused request was not repeated, because there is no new handle. */
 const NOT_REPEATED: Failure = { ok: false, reason: "replaced", status: 0, message: "", data: null };
 
 /**
@@ -30,8 +30,8 @@ export class DashboardRequests {
   readonly #dashboard: Dashboard;
   readonly #updater: DashboardUpdater;
   /**
-   * The sign-in response of the session in which the server last knew the handle. Undefined while a refused
-   * request is being checked.
+   * The session in which the server last knew the handle, identified by its sign-in response. Undefined while
+   * a refused request is being checked.
    */
   #verifiedSession: LoginResponse | undefined;
   /** When the server last accepted a request with the handle. Checking the handle counts as well. */
@@ -85,8 +85,8 @@ export class DashboardRequests {
   }
 
   /**
-   * Sends a request. `addIds` is called at the last moment, because the handle may be replaced while the
-   * request waits. If the request is refused because the server has forgotten the handle, repeats it with a
+   * Sends a request. `addIds` adds the ids at the last moment, because the handle may be replaced while the
+   * request waits. If the server refuses the request because it has forgotten the handle, repeats it with a
    * new one.
    */
   async #sendWithValidHandle<Data>(
@@ -97,7 +97,8 @@ export class DashboardRequests {
   ): Promise<Answer<Data>> {
     const { connection } = this.#app;
     const hasHandle = addIds(fields).sid !== undefined;
-    // Calculate this before the request is sent, because the answer may take minutes.
+    // Whether the server may have forgotten the handle. Calculated before the request is sent, because the
+    // answer may take minutes.
     const mayHandleBeInvalid =
       checksHandle || Date.now() - this.#handleCheckedAt > MIN_HANDLE_LIFETIME_MS;
     const prepareFields = async (preparedFields: RequestFields): Promise<Answer<RequestFields>> => {
@@ -110,8 +111,9 @@ export class DashboardRequests {
       if (answer.ok) this.#handleCheckedAt = Date.now();
       return answer;
     }
-    // The server may have refused the request because it has forgotten the handle. If it also refuses the
-    // next request, check the handle. Requests in the background (`mask: false`) don't count.
+    // The server may have refused the request because it has forgotten the handle. With this value, the
+    // handle is checked if the next request is refused, too. Requests in the background (`mask: false`) don't
+    // count.
     if (options?.mask !== false) this.#handleCheckedAt = 0;
     if (!mayHandleBeInvalid) return answer;
     const prepareWithNewHandle = async (preparedFields: RequestFields) =>
@@ -134,7 +136,7 @@ export class DashboardRequests {
     const { closed, isOffline, sid } = this.#dashboard;
     const { response } = this.#app.session;
     const isKnown = this.#verifiedSession === response && !this.#mayHaveLostChanges;
-    // The user may have left the dashboard while a request was waiting for the session.
+    // A request may have waited for the session, and the user may have left the dashboard since.
     if (isKnown || isOffline || sid === undefined || closed.aborted) return undefined;
     const failure = await this.#checkOrReplaceHandle(sid);
     if (failure) return failure;
@@ -145,8 +147,8 @@ export class DashboardRequests {
   });
 
   /**
-   * Some servers don't refuse a forgotten handle. They answer for the dashboard with the same id, which lacks
-   * all changes that existed only under the handle.
+   * Whether the server may have forgotten the handle without refusing it. Some servers then answer for the
+   * saved dashboard, which lacks the changes that existed only under the handle.
    */
   get #mayHaveLostChanges(): boolean {
     const isIdle = Date.now() - this.#handleCheckedAt > CHECK_IDLE_HANDLE_MS;
@@ -163,8 +165,8 @@ export class DashboardRequests {
     this.#verifiedSession = undefined;
     this.#handleCheckedAt = Date.now();
     const failure = await this.ensureHandle();
-    // The server refuses this state of the dashboard even under a new handle. So keep the old one, and let
-    // the user change the dashboard.
+    // The server also refuses to create the dashboard again in its current state. Continue with the old
+    // handle, so that the user can change the dashboard.
     if (failure && isRefusal(failure)) this.#verifiedSession = before;
     return !failure && this.#dashboard.sid !== sid;
   }
@@ -183,19 +185,19 @@ export class DashboardRequests {
     );
     if (!replayResult.ok) return replayResult;
     dashboard.replaceHandle(replayResult.sid, saved);
-    // The widgets differ if other users have added or removed some.
+    // Other users may have added widgets to the saved dashboard, or removed some.
     const isChanged = dashboard.trail.length === 0 && !this.#hasSameWidgets(replayResult.widgets);
     this.#needsReopening = isChanged || (isExplored && saved !== undefined);
     return undefined;
   }
 
   /**
-   * A request for one widget with the user's steps. Changes that the server has not confirmed yet are left
-   * out, because the answers to their own requests must say which widgets they affect.
+   * A request with all steps of the user that the server has confirmed. If it also contained newer steps, the
+   * answers to their own requests would no longer say which widgets have changed.
    */
   get #currentStateRequest(): Trail[number] {
     const { layout, parameters, widgets } = this.#dashboard;
-    // If the user sees one widget at a time, perhaps none has loaded yet.
+    // If the user sees one widget at a time, there may be none that has loaded.
     const widget = widgets.find(({ isLoaded }) => isLoaded) ?? layout.visibleWidgets[0];
     return {
       fields: { action: "update", widgetId: widget?.id },

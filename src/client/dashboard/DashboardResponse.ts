@@ -37,7 +37,10 @@ export interface DashboardResponse {
   readonly isExploreView?: boolean;
   /** Whether it was one of the user's favourites when it was opened. */
   readonly favorite?: boolean;
-  /** The user's rights to change the dashboard. */
+  /**
+   * Whether the user is a designer of the dashboard, with all rights to change it. An "advanced viewer" has
+   * some of them.
+   */
   readonly isBuilder?: boolean;
   readonly isAdvancedViewer?: boolean;
   readonly widgets?: readonly WidgetAnswer[];
@@ -47,7 +50,7 @@ export interface DashboardResponse {
     readonly value?: string;
     readonly equivFilter?: { readonly equivs?: readonly PriceBasis[] };
   };
-  /** The prices that the figures can use in explore mode, such as those of 2023. */
+  /** The sets of prices that the user can select in explore mode, such as the prices of 2023. */
   readonly equivs?: unknown;
   readonly dateFilter?: {
     readonly value?: string;
@@ -55,14 +58,14 @@ export interface DashboardResponse {
   };
   /** The filter sets that the user has saved, in one of several formats. */
   readonly userFilterSets?: unknown;
-  /** Only in copies on the device: the locations that were selected when the copy was saved. */
+  /** Only in offline copies: the locations that were selected when the copy was saved. */
   readonly locationSelections?: readonly StoredLocation[];
   readonly layout?: StoredLayout | null;
   readonly mobileWidgets?: readonly WidgetState[];
   readonly preferences?: DashboardPreferences;
   /** The address of the dashboard's image. It may be relative to the server. */
   readonly imageUrl?: string;
-  /** What users have written about the dashboard. Only sent for copies on the device. */
+  /** What users have written about the dashboard. Only in offline copies of dashboards. */
   readonly dashboardInfo?: unknown;
 }
 

@@ -33,7 +33,7 @@ export interface DashboardState {
   readonly sid?: string | undefined;
   /** The requests that create the same dashboard under a new handle. */
   readonly trail?: Trail;
-  /** Set if the user has saved the dashboard since the server created the handle. */
+  /** How the user has saved the dashboard since the server created the handle. Undefined if they haven't. */
   readonly saved?: SavedState;
   /** A layout that the user has not saved yet. */
   readonly draft?: string;
@@ -54,9 +54,9 @@ export type SerializedChanges = Required<Pick<DashboardState, "dbParams" | "sele
 /** The fields in which a saved copy differs from the original. */
 export type IdentityField = "id" | "name" | "path" | "type" | "categoryId";
 
-/** How a dashboard was saved after it was opened. */
+/** What the client remembers after the user has saved the open dashboard. */
 export interface SavedState {
-  /** The user's steps at that time, in the format of requests. The saved dashboard contains them. */
+  /** The user's steps that the saved dashboard contains, in the format of requests. */
   readonly widgets: string;
   /** Set if the dashboard was saved as a copy. The handle still stands for the original. */
   readonly copy?: {

@@ -90,8 +90,8 @@ export class DashboardUpdater {
   }
 
   /**
-   * Call when the handle was checked or replaced. This request has already sent the newest steps and filters,
-   * so the next answer won't say which widgets they have changed.
+   * Call when a request has checked or replaced the handle. This request has already sent the newest steps
+   * and filters, so later answers won't say which widgets they have changed.
    */
   recordReopening(): void {
     this.#answerOrder.recordReopening(this.#stepsAndFilters);
@@ -148,7 +148,7 @@ export class DashboardUpdater {
     if (day === this.#figuresVersion) return;
     this.#figuresVersion = day;
     this.markFiguresOutdatedBefore(requestNumber);
-    // Texts and images may also change from day to day.
+    // Load texts and images again, too, because they may change from day to day.
     this.#markOutdated(
       (widget) =>
         this.#answerOrder.isWidgetOutdated(widget.id) && widgetTypeOf(widget).hidesTitle === true,
@@ -197,7 +197,8 @@ export class DashboardUpdater {
       return answer;
     }
     this.#answerOrder.recordReceivedAnswer(stepsAndFilters);
-    // The client may have been open overnight. Then the other widgets still show yesterday's figures.
+    // If the client was open overnight, the widgets that are not in this answer still show yesterday's
+    // figures.
     this.markOutdatedOnNewDay(day, requestNumber);
     const data = answer.data ?? {};
     const loadedIds = this.#applyAnswer(data, {
@@ -250,8 +251,7 @@ export class DashboardUpdater {
     });
     this.markFiguresOutdatedBefore(this.#answerOrder.firstTrustedRequestNumber);
     dashboard.historyEntry.save();
-    // First let the caller handle the answer, because this may add a step that the next requests must
-    // contain.
+    // First let the caller handle the answer. It may add a step that the next requests must contain.
     setTimeout(() => {
       if (dashboard.closed.aborted) return;
       dashboard.loadVisibleWidgets();

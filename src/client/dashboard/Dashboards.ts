@@ -45,8 +45,7 @@ export class Dashboards {
   readonly #app: App;
   /**
    * The ids of dashboards whose name or layout was changed at the server. If the user returns to one that was
-   * saved as a copy, it is opened without its handle. The handle stands for the original, which lacks the
-   * change.
+   * saved as a copy, it is opened without its handle, which stands for the unchanged original.
    */
   readonly #changedIds = new Set<string>();
   current: Dashboard | undefined = undefined;
@@ -77,7 +76,7 @@ export class Dashboards {
       const response = (answer.ok && answer.data) || {};
       const dashboard = loader.createDashboard(response);
       if (!dashboard) return this.#showFailure(answer, this.#app.texts.UNEXPECTED_UNKNOWN_ERROR);
-      // An explored dashboard has the id of its original. Don't put it into the address, because it would
+      // An explored dashboard has the id of its original. Leave this id out of the address, because it would
       // lead to the original.
       this.#updateAddress(
         reference,
@@ -178,8 +177,8 @@ export class Dashboards {
   }
 
   /**
-   * Call when the user goes back before another page has loaded. Shows the open dashboard again. Returns
-   * false if the address belongs to another dashboard.
+   * Call when the user goes back while another page is loading. Shows the open dashboard again. Returns false
+   * if the address belongs to another dashboard.
    */
   tryReturnToCurrent(): boolean {
     const { current } = this;
@@ -226,8 +225,8 @@ export class Dashboards {
     const { messages, texts, mainPage } = this.#app;
     mainPage.isOfflineMode = false;
     this.#replaceCurrent(dashboard);
-    // The new explored dashboard already contains the steps. If requests sent them again, they would apply
-    // twice.
+    // The server has created the explored dashboard with the user's steps. If requests sent them again, they
+    // would apply twice.
     if (dashboard.isExplored && response.sid !== restoredState.sid)
       dashboard.clearWidgetParameters();
     dashboard.activate();

@@ -4,7 +4,7 @@ type Filters = readonly Filter[];
 
 /** Keeps track of the dashboard's filters while changes of them wait for their answers or are refused. */
 export class FilterOrder {
-  /** The current filters. Requests before the one with the number `since` were sent with other filters. */
+  /** The current filters, and the number of the first request that has sent them. */
   #current: { readonly list: Filters; readonly since: number } = { list: [], since: 0 };
   readonly #previousFilters = new WeakMap<Filters, Filters>();
   /**
@@ -37,7 +37,10 @@ export class FilterOrder {
     this.setCurrentFilters(answerFilters, requestNumber);
   }
 
-  /** Returns the newest filters that the server has not refused. */
+  /**
+   * Call when the server has refused a change of the filters. Returns the newest filters that it has not
+   * refused.
+   */
   findFiltersAfterRefusal(
     refusedFilters: Filters,
     previousFilters: Filters,

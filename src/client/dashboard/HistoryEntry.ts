@@ -18,7 +18,10 @@ export class HistoryEntry {
   readonly #dashboard: Dashboard;
   /** The position of this entry in the browser's history. Undefined until the page shows the dashboard. */
   #position: number | undefined = undefined;
-  /** The new address of a dashboard that was saved, until `save` writes it to the entry. */
+  /**
+   * The new address of a dashboard that was just saved. The next call of `save` writes it to the history
+   * entry.
+   */
   #pendingRoute: string | undefined;
   #saveTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -45,7 +48,7 @@ export class HistoryEntry {
     return page === this.#position && sid === this.#dashboard.sid;
   }
 
-  /** Stores the current state, unless the user has already gone to another page. */
+  /** Stores the state of the dashboard in the history, unless the user has already gone to another page. */
   save(): void {
     clearTimeout(this.#saveTimer);
     this.#saveTimer = undefined;

@@ -14,9 +14,11 @@ export interface InitialDashboardState {
   readonly parameters: readonly WidgetParameter[];
   /** The selected filters, in the format of requests. */
   readonly filterFields?: RequestFields | undefined;
-  /** How each widget looks, such as its mode. If undefined, the server decides. */
+  /**
+   * How each widget looks, for example whether it shows a chart or a grid. If undefined, the server decides.
+   */
   readonly widgetStates?: readonly WidgetState[] | undefined;
-  /** The requests that lead to the dashboard, if its id is not enough. */
+  /** The requests that create the dashboard again, if opening it by its id is not enough. */
   readonly trail?: Trail | undefined;
   /** The widget to which the user has followed a link. It is shown first. */
   readonly firstWidgetId?: number | undefined;
@@ -24,11 +26,11 @@ export interface InitialDashboardState {
   readonly widgetAlert?: JsonObject | undefined;
   /** How the user left the dashboard. If set, it takes precedence over all other fields. */
   readonly restoredState?: DashboardState | undefined;
-  /** Only set for a copy on the device. */
+  /** Only set for an offline copy of a dashboard. */
   readonly offlineSession?: OfflineSession | undefined;
 }
 
-/** What a copy on the device uses in place of the session. It was stored with the copy. */
+/** What the offline copy of a dashboard uses in place of the session. It is stored with the copy. */
 export interface OfflineSession {
   readonly features: Features;
   readonly colorPalettes: readonly ColorPalette[];

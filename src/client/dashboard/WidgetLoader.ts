@@ -11,9 +11,8 @@ import type { Dashboard } from "./Dashboard.ts";
 import type { UpdateResult } from "./DashboardUpdater.ts";
 
 /**
- * The pauses before a request to an overloaded server is repeated. Each is extended by a random time, up to
- * twice its length. Most servers recover during the first pause, and those that restart during the second
- * one.
+ * The pauses before a request to an overloaded server is repeated. Each is extended by a random time, at most
+ * to the double. Most servers recover during the first pause, and those that restart during the second one.
  */
 const RETRY_DELAYS_MS = [1000, 5000];
 
@@ -38,7 +37,10 @@ export class WidgetLoader {
   readonly #dashboard: Dashboard;
   readonly #states = observable.map<Widget, State>([], { deep: false });
   #runningRequests = 0;
-  /** Functions that each start a request. One is called whenever another request has been answered. */
+  /**
+   * Functions that each send a waiting request. When another request has been answered, the next function is
+   * called.
+   */
   readonly #queue: (() => void)[] = [];
 
   constructor(dashboard: Dashboard) {
@@ -86,7 +88,10 @@ export class WidgetLoader {
     if (missing.length > 0) void this.#loadWidgets(missing);
   }
 
-  /** Call when a widget no longer fills the page. Until then, the server has calculated no other widget. */
+  /**
+   * Call when this widget no longer fills the page. Loads all other visible widgets, which the server has not
+   * calculated until now.
+   */
   async loadWidgetsExcept(restoredWidget: Widget): Promise<void> {
     const others = this.#dashboard.layout.visibleWidgets.filter(
       (widget) => widget !== restoredWidget,
@@ -123,8 +128,8 @@ export class WidgetLoader {
     const state = this.#states.get(widget);
     if (state || widget.isLoaded) return state === "outdated";
     const { features, layout } = this.#dashboard;
-    // Without this feature, servers send the data of all slots at once, even if they describe a widget as not
-    // loaded.
+    // Servers without `lazyLoadWidgets` have already sent the data of all slots, even if they describe a
+    // widget as not loaded.
     const isLazy = features.hasFeature("lazyLoadWidgets") || !(layout instanceof SlotLayout);
     return isLazy || layout.fillingWidgets.includes(widget);
   };
@@ -213,8 +218,8 @@ export class WidgetLoader {
   }
 
   /**
-   * Returns the widgets that the answer lacks, because some servers load only one widget per request (strict:
-   * `requestsTooManyWidgets`).
+   * Records which widgets have loaded. Returns those that the answer lacks, because some servers load only
+   * one widget per request (strict: `requestsTooManyWidgets`).
    */
   #updateLoadStates(
     widgets: readonly Widget[],
@@ -242,10 +247,7 @@ export class WidgetLoader {
   }
 }
 
-/**
- * Whether outdated content stays visible until newer content has loaded. This applies to texts and images,
- * even if loading fails.
- */
+/** Texts and images stay visible until newer content has loaded, even if that fails. */
 function staysVisibleWhenOutdated(widget: Widget): boolean {
   return widgetTypeOf(widget).hidesTitle === true;
 }

@@ -39,7 +39,7 @@ export function applyAnswerFilters(
   ),
 ): void {
   const { features, isOffline, texts } = dashboard;
-  // The filter sets in a copy may be outdated, or belong to another user.
+  // The filter sets in an offline copy may be outdated, or belong to another user.
   if (!isOffline) app.filters.savedSets.updateListFrom(response.userFilterSets);
   const filters = readFilters(response, features.hasFeature("privateCollections"), texts, sent);
   if (!filters) return;
@@ -47,7 +47,7 @@ export function applyAnswerFilters(
   dashboard.description = { ...dashboard.description, ...pickFilterFields(response) };
 }
 
-/** Returns the filters in the server's format, in which copies on the device store them. */
+/** Returns the filters in the server's format, in which offline copies of dashboards store them. */
 function pickFilterFields({ filterList, filters, equivFilter, dateFilter }: DashboardResponse) {
   const given = Object.entries({ filterList, filters, equivFilter, dateFilter });
   return Object.fromEntries(given.filter(([, value]) => value !== undefined));

@@ -29,8 +29,8 @@ export async function applyUpdate(
     const storedChange = { widgetId: widget?.id, ...update.fields };
     dashboard.trail = appendToTrail(dashboard, storedChange, steps);
   }
-  // The server may have made the change although its answer was lost, so load the widget again. For a button,
-  // this also reverts the tap at the server. Otherwise, the answer to the next tap could lack the button's
+  // The server may have made the change, although its answer was lost. So load the widget again. For a
+  // button, this request also reverts the tap. Otherwise, the answer to the next tap could lack the button's
   // filters, because servers only send filters that have changed.
   const needsReload = update.isStoredByServer || currentWidget?.kind === "button";
   if (!answer.ok && needsReload && isTemporary(answer)) {
@@ -62,8 +62,7 @@ async function sendChange(
   const { parameters: values = {} } = update;
   const { filterFields: selectionsBefore } = dashboard;
   const begin = (change: ParameterChange) => widget && parameters.beginChange(widget.id, change);
-  // Must come before `removeReplacedChoices`, which then also removes steps from the new `parameters` if they
-  // have set the same filters.
+  // Must come before `removeReplacedChoices`, because that must also check the steps in the new `parameters`.
   const parameterChange = begin({ parameters: values });
   const removedChoices = removeReplacedChoices(dashboard, update);
   const stepChange = begin({ downLevel });
@@ -85,7 +84,7 @@ async function sendChange(
     return answer;
   }
   for (const each of changes) each?.commit();
-  // A change of the dashboard's filters affects all widgets, even those that the answer doesn't list.
+  // New filters affect all widgets, even those that the answer doesn't list.
   const affectsAllWidgets =
     update.filters ||
     widget?.kind === "button" ||
@@ -114,7 +113,7 @@ function listAffectedWidgets(
 ) {
   if (!update.isStoredByServer && !isSentInLaterRequests(update)) return [];
   const newSteps = [update.parameters?.downLevels ?? [], update.downLevel ?? []].flat();
-  // Steps that only change the measures don't affect other widgets.
+  // Steps that only change the measures of a widget don't affect other widgets.
   const isStep = newSteps.some(({ measures }) => !measures);
   const steps = parameters.getWidgetParameter(widget.id, "downLevels") ?? [];
   const isFollowed = isStep && steps.some(isMemberStep);

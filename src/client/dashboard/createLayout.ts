@@ -43,8 +43,8 @@ export function createLayout(
 }
 
 /**
- * Returns the widget that fills the page when the user sees one at a time. In a free grid, only a widget from
- * a link does so, because the user can scroll to all others.
+ * Returns the widget that fills the page when the user has chosen to see one at a time. In a free grid, only
+ * a widget from a link fills the page, because the user can scroll to all others.
  */
 function findInitialFilling(
   layout: Layout,
@@ -120,7 +120,8 @@ export function widgetStatesOf(
 ): readonly WidgetState[] {
   return layout.widgets.map((widget) => {
     const { mode: shownMode, widgetContent } = widget.properties ?? {};
-    // The user's selection comes first, because the figures of a new mode may still be loading.
+    // Prefer the mode that the user has selected. While its figures are loading, the widget still shows the
+    // old mode.
     const mode = parameters.getWidgetParameter(widget.id, "mode") ?? shownMode;
     return {
       id: widget.id,

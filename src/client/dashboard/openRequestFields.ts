@@ -39,8 +39,11 @@ export function readExploreTarget(
   };
 }
 
-/** Returns what to explore. Undefined if the reference leads to an ordinary dashboard. */
-export function exploreTargetOf({ spawnedWidgetId, spawnedWidgetParams }: DashboardReference) {
+/** Returns the widget or dashboard to explore. Undefined if the reference only opens a dashboard. */
+export function exploreTargetOf({
+  spawnedWidgetId,
+  spawnedWidgetParams,
+}: DashboardReference): ExploreTarget | undefined {
   return spawnedWidgetId ? readExploreTarget(spawnedWidgetId, spawnedWidgetParams) : undefined;
 }
 
@@ -77,14 +80,15 @@ export function findExploreSource(
   exploreTarget: ExploreTarget | undefined,
 ): Dashboard | undefined {
   if (exploreTarget?.widgetId === undefined || current?.description.id !== id) return undefined;
-  // The reference leads to the original. An explored dashboard has the same id, but is not the source.
+  // The open dashboard has the right id, but it is not the source if it is explored, or if its handle stands
+  // for an earlier version.
   const isSource = !current?.saved && !current?.isExplored;
   return isSource ? current : undefined;
 }
 
 /**
- * Returns the filters for the request. Servers read those of an explored widget from `workspaceFilters`, even
- * if they read other filters from another field.
+ * Returns the filters for the request that opens a dashboard. For an explored widget, servers read them from
+ * `workspaceFilters`.
  */
 function initialSelections(
   { features }: App,
@@ -92,7 +96,7 @@ function initialSelections(
   { workspaceFilters }: Partial<ExploreTarget> = {},
 ): RequestFields {
   if (workspaceFilters) return { workspaceFilters: JSON.stringify(workspaceFilters) };
-  // A link may contain filters. An empty selection would override them.
+  // If the link contains filters, don't send an empty selection, which would override them.
   return (filteredSelections ?? filterValues) === undefined ? selectionFields([], features) : {};
 }
 

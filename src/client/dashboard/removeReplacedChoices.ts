@@ -25,8 +25,8 @@ export function removeReplacedChoices(
     ...before.filter((filter) => !filters.includes(filter)),
     ...filters.filter((filter) => !before.includes(filter)),
   ];
-  // If the user presses a button that sets dates, the widgets' own dates must be removed, too. They have no
-  // time, so the server can't know that they are older.
+  // A button that sets dates also replaces the dates of single widgets. Remove these here, because they
+  // contain no time, and the server can't know that they are older.
   const isDateButtonPressed = [downLevel].flat().some((step) => step?.applyButtonDate === true);
   if (changed.length === 0 && !isDateButtonPressed) return [];
   const dates = datesIn(filters);
@@ -73,7 +73,7 @@ function pricesIn(filters: readonly Filter[]): string {
 function isFilterStep(filter: Filter, { action, filterItem }: DownLevel): boolean {
   if (!isObject(filterItem)) return false;
   if (action === "applyselections") return isSameFilter(filter, filterItem);
-  // The type of the removed filter may have changed since, so don't compare the types.
+  // Ignore the type in the step, because the type of the filter may have changed since.
   const { type } = filter;
   return action === "removefilteritem" && isSameFilter(filter, { ...filterItem, type });
 }

@@ -18,7 +18,9 @@ export interface DashboardContext {
   readonly parameters: readonly WidgetParameter[];
   /** The selected filters, in the format of requests. */
   readonly filterFields: RequestFields;
-  /** How each widget looks, such as its mode. If undefined, the server decides. */
+  /**
+   * How each widget looks, for example whether it shows a chart or a grid. If undefined, the server decides.
+   */
   readonly widgetStates: readonly WidgetState[] | undefined;
   /** The selected locations. The figures are limited to them. */
   readonly locations: readonly StoredLocation[];
@@ -28,8 +30,8 @@ export interface DashboardContext {
 const ACTIONS_WITH_STATES = ["open", "update", "share"];
 
 /**
- * Returns the fields that all requests about a dashboard need. The dashboard need not be open: it may be a
- * copy on the device, or one to which the user returns.
+ * Returns the fields that all requests about a dashboard need. The dashboard need not be open: it may be an
+ * offline copy, or one to which the user returns.
  */
 export function dashboardContextFields(
   { features, user }: App,
@@ -79,9 +81,9 @@ export function dashboardIdFields(
   { identifyingFields, openedId, sid }: Dashboard,
   { action, id }: RequestFields,
 ): RequestFields {
-  // These requests contain another path and type. `identifyingFields` would override them.
+  // Requests to save the dashboard contain another path and type, which `identifyingFields` would override.
   if (action === "save" || action === "tree") return { id: openedId, sid };
-  // If the request is about another dashboard, such as a saved copy, the handle doesn't belong to it.
+  // The handle only belongs to the dashboard that was opened, not to others, such as a saved copy.
   return id === undefined || id === openedId ? { ...identifyingFields, sid } : {};
 }
 

@@ -167,7 +167,10 @@ function exploreRequestFor(id: string | undefined, exploreTarget?: ExploreTarget
   return { fields, steps: exploreTarget?.parameters ?? [] };
 }
 
-/** The request lacks the selected filters, because `replayTrail` adds the current ones. */
+/**
+ * Returns the request that opens a dashboard, without the selected filters. `replayTrail` adds the current
+ * ones.
+ */
 function openRequestFor(identifyingFields: RequestFields): TrailRequest {
   return { fields: { action: "open", ...identifyingFields, useGlobalFilterSet: false }, steps: [] };
 }

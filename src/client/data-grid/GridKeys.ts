@@ -101,8 +101,8 @@ export class GridKeys implements KeyboardGrid {
   }
 
   /**
-   * The columns that stay at the left edge. In a swapped grid, the first one is undefined: the row headers
-   * are not a `GridColumn`.
+   * The columns that stay at the left edge. The first one is undefined if the grid has row headers, because
+   * these are not a `GridColumn`.
    */
   get #leadColumns(): readonly (GridColumn | undefined)[] {
     const { locked, rowHeaders, pinnedColumns } = this.#grid.layout;

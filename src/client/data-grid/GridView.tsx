@@ -130,8 +130,8 @@ const RowLead = observer(function RowLead({ grid, panes }: PartProps) {
   const { locked, rowHeaders, pinnedColumns, pinnedExtent } = grid.layout;
   if (locked) {
     return (
-      // The key prevents React from reusing this element for something else. React doesn't know the cells in
-      // it.
+      // `GridPanes` adds cells to this element without React. The key prevents React from reusing the
+      // element, with these cells, for something else.
       <div
         key="locked"
         className="grid-lead regular-grid-locked locked grid-pane"

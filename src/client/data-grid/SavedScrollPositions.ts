@@ -85,8 +85,8 @@ export class SavedScrollPositions {
   }
 
   /**
-   * Forgets the positions in lists that were opened from this one. When the user opens another member's list
-   * there, it must start at the top.
+   * Forgets the scroll positions in lists that were opened from this one. If the user opens the list of
+   * another member there, it must start at the top.
    */
   clearListsOpenedAfter(layout: DataGridLayout): void {
     const lists = this.#listKeys;
@@ -100,7 +100,7 @@ export class SavedScrollPositions {
     return [...this.#positions.keys()].filter((key) => key.startsWith(`${this.#gridId} `));
   }
 
-  /** In a swapped grid, the columns are members, so the first column identifies the list. */
+  /** The first member identifies the list. It is either the first column or the first row. */
   #getListKey({ main, rowHeaders, rows }: DataGridLayout): string {
     return `${this.#gridId} ${rowHeaders ? main.columns[0]?.dataIndex : getRowCode(rows.main[0])}`;
   }

@@ -37,16 +37,16 @@ export interface DataGridLayout {
   /** The column of names, if it stays at the left edge. */
   readonly locked: ColumnBand | undefined;
   readonly rowHeaders: RowHeaderTable | undefined;
-  /** The columns of pinned members in a swapped grid. */
+  /** The columns of pinned members. Only set if the columns are members. */
   readonly pinnedColumns: ColumnBand | undefined;
   /**
-   * The height of the pinned rows or, in a swapped grid, the width of the pinned columns. If they need more
-   * room, they scroll separately.
+   * The height of the pinned rows or, if the columns are members, the width of the pinned columns. If they
+   * need more room, they scroll separately.
    */
   readonly pinnedExtent: number;
   /**
-   * The width of everything at the left edge: the names or, in a swapped grid, the row headers and pinned
-   * columns.
+   * The width of everything at the left edge: the names or, if the columns are members, the row headers and
+   * pinned columns.
    */
   readonly leadWidth: number;
   /**

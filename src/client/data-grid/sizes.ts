@@ -13,7 +13,7 @@ export const ICON_WIDTH = 15;
 /** The room for the arrow in a header that shows the sort order. */
 export const SORT_ARROW_WIDTH = 11;
 
-/** The sizes above, as custom properties for the style sheets. */
+/** The sizes in this file, as custom properties for the style sheets. */
 export const SIZE_PROPERTIES = {
   "--font-size": `${FONT_SIZE}px`,
   "--row-height": `${ROW_HEIGHT}px`,

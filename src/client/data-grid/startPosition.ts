@@ -47,8 +47,8 @@ function findScrollLeftOf({ left }: GridColumn, { leadWidth, stuckWidth }: DataG
 }
 
 /**
- * Whether a swapped grid, whose columns are members, now shows other members than before. `keepColumnInPlace`
- * would then follow the total, which every list contains.
+ * Whether the columns are members, and other ones than before. `keepColumnInPlace` would then scroll to the
+ * total, because both lists contain it.
  */
 function showsOtherMembers(
   { main, rowHeaders }: DataGridLayout,

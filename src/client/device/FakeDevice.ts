@@ -65,7 +65,7 @@ export class FakeDevice implements Device {
   /** Set this if the web host of the client's files requires its own sign-in. */
   openHostSignIn: (() => void) | undefined;
   readonly fetch: Fetch;
-  /** Shared by all tabs, so that exclusive work is done one after the other. */
+  /** All tabs share this queue, so that exclusive work is done one after the other. */
   readonly #taskQueue: { last: Promise<unknown> };
 
   constructor(fetch: Fetch, sibling?: FakeDevice) {
@@ -197,7 +197,7 @@ class FakeTextStorage {
     for (const page of this.#pages) if (page !== this) page.changes.fireEvent("changed", key);
   }
 
-  /** Deletes the texts, as users can do in their browser. */
+  /** Deletes all texts, as if the user had cleared the browser's data. */
   clear(): void {
     this.#texts.clear();
   }

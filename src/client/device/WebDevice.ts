@@ -31,8 +31,8 @@ import { createAsyncStore, createTextChangeEvents, createTextStorage } from "./w
 /** If the shorter side of the screen is below this, the device is a phone. */
 const TABLET_WIDTH_PX = 600;
 /**
- * The first page waits no longer than this for the organisation's settings, counted from the time when the
- * client's code has loaded.
+ * The first page waits no longer than this for the organisation's settings. The time starts when the client's
+ * code has loaded.
  */
 const MANAGED_SETTINGS_TIMEOUT_MS = 3000;
 
@@ -287,7 +287,10 @@ function createManagedSettings(texts: TextStorage): ManagedSettings {
   };
 }
 
-/** Identifies a text without storing it, because the settings may contain a password. */
+/**
+ * Returns a number that identifies the text. The text itself is not stored, because the settings may contain
+ * a password.
+ */
 function fingerprint(text: string): string {
   let hash = 0;
   for (let index = 0; index < text.length; index++) {

@@ -31,8 +31,8 @@ export function findOlderTextStorage(): Pick<Storage, "getItem"> | undefined {
 }
 
 /**
- * Like `findOlderTextStorage`, for the database. Builds until 26 December 2026 called it `orvane`. Even older
- * ones used other names, so the database is recognised by its contents.
+ * Returns the values that older versions have stored in a database. Builds until 26 December 2026 called it
+ * `orvane`. Even older ones used other names, so the database is recognised by its contents.
  */
 export async function readOlderDatabase(): Promise<ReadonlyMap<string, unknown>> {
   const path = clientPath();

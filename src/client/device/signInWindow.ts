@@ -50,7 +50,7 @@ function openPopup(text: string): SignInWindow | undefined {
   };
 }
 
-/** Returns a promise, and the function that resolves it. */
+/** Returns a promise that settles when the user leaves, and the function that settles it. */
 function createLeavePromise() {
   let leave = () => {};
   const left = new Promise<void>((resolve) => {
@@ -68,8 +68,7 @@ function replacePageForSignIn(): SignInWindow {
     visit: (address, signal) =>
       new Promise((resolve) => {
         signal.addEventListener("abort", () => resolve(undefined), { once: true });
-        // If the user goes back without signing in, browsers may restore this page as it was, without a
-        // reload.
+        // If the user goes back without signing in, browsers may show this page again without reloading it.
         const comeBack = ({ persisted }: PageTransitionEvent) => {
           if (!persisted) return;
           const returned = consumeStoredReturnAddress();
@@ -89,8 +88,9 @@ function replacePageForSignIn(): SignInWindow {
 }
 
 /**
- * Returns how to go back to the current history entry. Adds a copy of this entry, which the service's page
- * will replace. The copy is always the last entry, so the length of the history shows its position.
+ * Adds a copy of the current history entry, which the service's page will replace. Returns what is needed to
+ * go back to the original entry. The copy is always the last entry, so the length of the history shows its
+ * position.
  */
 function addReturnEntry(): object {
   const { state } = history;
@@ -109,8 +109,8 @@ export function consumeStoredReturnAddress(): string | undefined {
     const name = readWindowName();
     if (!name) return undefined;
     const { returned } = toObject(parseJson(localStorage.getItem(name) ?? ""));
-    // Without this entry, `signed-in.html` stores no address. So if the user finishes an old sign-in later,
-    // that has no effect.
+    // `signed-in.html` only stores its address if this entry exists. So nothing happens if the user finishes
+    // an old sign-in later.
     localStorage.removeItem(name);
     return readText(returned);
   } catch {

@@ -4,8 +4,8 @@
  */
 
 /**
- * Browsers store no more history entries than this. Once there are so many, their number no longer shows a
- * position.
+ * Browsers store no more history entries than this. At this length, `history.length` no longer shows how many
+ * entries the identity service has added.
  */
 const MAX_HISTORY_LENGTH = 50;
 const WAY_BACK_TIMEOUT_MS = 2000;
@@ -31,9 +31,9 @@ else {
   if (matchMedia("(display-mode: standalone)").matches) location.replace("./");
 }
 
-/** Returns to the client's history entry, past those of the service. */
+/** Goes from the page of the identity service back to the client's entry in the browser's history. */
 function goBack({ position, address, state }: NonNullable<typeof backAction>): void {
-  // The page can't be closed here, so hide it until the client is back.
+  // Scripts can't close this page, so hide it until the browser has gone back to the client.
   document.documentElement.hidden = true;
   localStorage.setItem(signInName, JSON.stringify({ time: Date.now(), returned: href }));
   const startHere = () => {
@@ -42,7 +42,7 @@ function goBack({ position, address, state }: NonNullable<typeof backAction>): v
   };
   const isFull = history.length >= MAX_HISTORY_LENGTH;
   if (!isFull) history.go(position - history.length);
-  // A service can change the number of history entries. If `history.go` had no effect, the client starts
-  // here.
+  // If `history.go` had no effect, because the service has changed the number of history entries, the client
+  // replaces this page.
   setTimeout(startHere, isFull ? 0 : WAY_BACK_TIMEOUT_MS);
 }

@@ -44,8 +44,8 @@ export class FilterEditor implements PanelPage {
   /** The user has removed the filter. It disappears from the dashboard when the changes are applied. */
   isRemoved = false;
   /**
-   * Whether this is a new filter whose collection excludes its members. The server already knows this. If a
-   * request contained it again, the server could include the members.
+   * Whether this is a new filter whose collection was saved as excluding its members. Requests must not
+   * repeat this, because the server could then include the members.
    */
   #isSavedAsExcluding = false;
 
@@ -103,8 +103,8 @@ export class FilterEditor implements PanelPage {
   }
 
   /**
-   * Whether the user wants to include the members of a new collection that was saved as excluding them. This
-   * needs a second request.
+   * Whether the user wants to include the members of a new collection, although it was saved as excluding
+   * them. This needs a second request.
    */
   get needsInclusionRequest(): boolean {
     return this.#isSavedAsExcluding && !this.isExcluded && !this.isRemoved;

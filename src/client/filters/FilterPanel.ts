@@ -167,8 +167,8 @@ export class FilterPanel implements PanelPage {
 
   /**
    * Adds a filter to the list, but doesn't apply it yet. `origin` is the filter in which the user has
-   * selected the members. If it was only added for these members, the new filter replaces it. Otherwise, it
-   * stays, but without the user's changes.
+   * selected the members. If `origin` was only added for these members, the new filter replaces it.
+   * Otherwise, the user's changes in `origin` are discarded.
    */
   addFilter(filter: Filter, origin?: FilterEditor): FilterEditor {
     const isKnown = (editor: FilterEditor) => editor.filter.isSameAs(filter);
@@ -177,7 +177,7 @@ export class FilterPanel implements PanelPage {
     const added = known ?? new FilterEditor(filter, this.#editorContext, true);
     const isReplaced = origin?.filter.type === "tempCollection";
     if (isReplaced) origin.removeFromDashboard();
-    // If `origin` is a collection, the user can only have excluded or included its members. Keep that change.
+    // In a filter for a saved collection, the user can only exclude or include all members. Keep that change.
     else if (!origin?.filter.collection) origin?.discardChanges();
     if (known) return known;
     const place = isReplaced ? this.editors.indexOf(origin) : this.editors.length;
@@ -186,7 +186,8 @@ export class FilterPanel implements PanelPage {
   }
 
   /**
-   * Reverts `addFilter` for a filter that could not be applied. If `origin` was removed, it is listed again.
+   * Reverts `addFilter` for a filter that could not be applied. If `addFilter` has removed `origin` from the
+   * list, adds it again.
    */
   undoAddFilter(editor: FilterEditor, origin?: FilterEditor): void {
     this.editors = this.editors.filter((each) => each !== editor);
@@ -337,9 +338,9 @@ export class FilterPanel implements PanelPage {
     currentEditor?: FilterEditor,
   ): Promise<Answer<unknown>> => {
     const { closed } = this.#dashboard;
-    // Until the server has listed all selected members of the current filter, leave out the user's changes to
-    // it. Otherwise, the server would not list the members that were selected before. But always send a
-    // collection, because the server only lists the members of collections in the request.
+    // Leave out the user's changes to the current filter until the server has listed its selected members.
+    // Otherwise, the server would list the changed selection. But always send a collection, because the
+    // server only lists the members of collections in the request.
     const known = this.editors.filter(
       (each) =>
         each !== currentEditor ||

@@ -157,8 +157,8 @@ export function filtersOfWidget(
   );
   for (const [key, filter] of toKeyedFilters(filters, features)) {
     const chosen = selections.get(key);
-    // The answer may be older than the step, so only use the step if both have the same number of members.
-    // Some servers don't send this number.
+    // The answer may be older than the step. Only take the members from the step if it has as many as the
+    // filter in the answer. Some servers don't send this number.
     const { memberCount = chosen?.members.length } = filter;
     if (chosen && chosen.members.length === memberCount) completeSelection(filter, chosen);
   }
@@ -179,9 +179,9 @@ function selectionsInSteps(steps: readonly DownLevel[], features: Features) {
 }
 
 /**
- * The server lists only some members of a long selection. Adds those that the client already knew `before`,
- * if the selection has not changed since. `isAnswerToChange` is true if the request has set these selections.
- * Otherwise, the descriptions must be the same, because a step of a widget can select fewer members.
+ * The server lists only some members of a long selection. Adds the others from `before`, if the selection has
+ * not changed since. With `isAnswerToChange`, the request has set these selections, so they can't have
+ * changed. Otherwise, compares the descriptions.
  */
 export function restoreCompleteSelections(
   filters: readonly Filter[],
@@ -198,7 +198,8 @@ export function restoreCompleteSelections(
 }
 
 /**
- * Adds the selected members that the server has not listed when it opened a dashboard with stored selections.
+ * Adds the selected members that are missing in the server's answer, after a dashboard was opened with stored
+ * selections.
  */
 export function restoreStoredSelections(
   filters: readonly Filter[],

@@ -172,9 +172,8 @@ function filterItemFields(filter: Filter): object {
 }
 
 /**
- * Whether a request about the members of `filter` could also mean `other`. For example, both select stores
- * without a saved collection, or they belong to different date setups. Filters in the older format have ids,
- * so requests can always distinguish them.
+ * Whether requests about the members of both filters would look the same. They contain the type, key and
+ * dimension of a filter, but not its date setup, for example.
  */
 export function lookSameInRequests(filter: Filter, other: Filter): boolean {
   const isSame =
@@ -185,9 +184,9 @@ export function lookSameInRequests(filter: Filter, other: Filter): boolean {
 }
 
 /**
- * Whether the members in an answer were selected in this filter. If a request can't distinguish it from
- * another filter of the widget, the server may list the members of both, or none. In this case, only trust
- * the list if it adds members to those that are already known.
+ * Whether the members in an answer were selected in this filter. If requests can't distinguish it from
+ * another filter of the widget, the server may list the members of both, or none. Then only trust a list that
+ * adds members to those that are already known.
  */
 function areMembersOfFilter(
   listedMembers: readonly Member[],

@@ -91,8 +91,8 @@ export function selectionSetFields(set: SelectionSet, features: Features): Reque
 }
 
 /**
- * Returns the selections as request fields. `names` contains the name of the field for each part of the
- * selections.
+ * Returns the selections as request fields. `names` contains the names of the fields: one for the selected
+ * members, and one for whether they are excluded.
  */
 export function selectionMapFields(
   { selections }: SelectionSet,

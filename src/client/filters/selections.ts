@@ -22,8 +22,8 @@ export type ValueBySelectionPart<Value> = {
 };
 
 /**
- * Servers expect one map for the members of all filters, and another one for `isExcluded`. `names` contains
- * the names of these maps. A part without a name is left out.
+ * Returns the selections as two maps, as servers expect them: one with the members of all filters, and one
+ * with their `isExcluded`. `names` contains the names of these maps. A map without a name is left out.
  */
 export function splitSelections(
   selections: MapOf<FilterSelection>,

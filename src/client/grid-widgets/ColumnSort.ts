@@ -39,7 +39,7 @@ export class ColumnSort {
     const sort = {
       item1: direction === "ASC" ? "ASCENDING" : "DESCENDING",
       item2: (this.#widget.grid && seriesId) ?? dataIndex,
-      // What kind of id `item2` is. Only the rows of a swapped grid can have other kinds than "dataIndex".
+      // The kind of the id in `item2`. Only row headers can have other kinds than "dataIndex".
       item3: isSwapped ? type : "dataIndex",
     };
     await this.#requests.send({

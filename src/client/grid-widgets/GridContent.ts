@@ -138,8 +138,8 @@ export class GridContent implements GridModel {
   }
 
   /**
-   * Returns a function that recognises totals and other summary rows. In a swapped grid, the ids of rows come
-   * from their headers, such as "totalvisits", so only exact names count.
+   * Returns a function that recognises totals and other summary rows. If the grid has row headers, the ids of
+   * rows come from these, such as "totalvisits", so only exact names count.
    */
   get isSummary(): (row: GridRow) => boolean {
     return this.gridData.rowHeaders ? isTotalOrAverage : isSummaryRow;
@@ -151,7 +151,7 @@ export class GridContent implements GridModel {
     return findFocusedRow(this.rows.main, this.#focusIndex, this.supportsRowExpansion);
   }
 
-  /** In a swapped grid, the `dataIndex` of the column that the server has focused. */
+  /** The `dataIndex` of the column that the server has focused. Undefined if the server has focused a row. */
   get focusedColumn(): string | undefined {
     return this.#isColumnFocused ? this.#columns[this.#focusIndex]?.dataIndex : undefined;
   }
@@ -324,8 +324,8 @@ export class GridContent implements GridModel {
   }
 
   /**
-   * Returns the columns for which a row has values. In a swapped grid, pinned rows only have values for the
-   * pinned columns.
+   * Returns the columns for which a row has values. If there are pinned columns, pinned rows only have values
+   * for these.
    */
   #columnsWithValues(row: GridRow): readonly GridColumn[] {
     const { pinnedColumns, rows } = this.layout;

@@ -51,7 +51,7 @@ function getNameField({ path }: GridRow): string {
   return level > 1 ? `member_${level}` : "member";
 }
 
-/** Whether a value can be opened as a separate widget. Only widgets with exceptions offer this. */
+/** Whether a value can be opened as a separate widget. Only two types of widgets support this. */
 export function canOpenAsWidget(widget: Widget, row: GridRow, { header }: GridColumn): boolean {
   const type = widget.type.toLowerCase();
   if (type === "dimensionexception") return row.hostcode !== undefined && !widget.showsKeyMembers;

@@ -50,7 +50,7 @@ export class Home {
     if (!session.isLoggedIn || mainPage.isOfflineMode) return;
     void filters.global.load();
     void catalogue.reloadVisibleLists();
-    // An open dashboard covers the news. The home page reloads them when it opens.
+    // While a dashboard is open, the user can't see the news. The home page reloads them when it opens.
     if (pages.shown === "dashboardView") this.information.isOutdated = true;
     else void this.information.load();
   }

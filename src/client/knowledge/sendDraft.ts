@@ -74,8 +74,8 @@ export async function sendDraftOnce(
 
 function countEqualItems({ kind, text, title }: Draft, { comments, resources }: Items): number {
   if (kind === "comment") return comments.filter((each) => each.text === text).length;
-  // If the user enters no title, the server uses the address, so ignore the title. Ignore "\r", too, because
-  // browsers add it to each line break in requests with a file.
+  // Ignore an empty title, because the server replaces it with the address. Ignore "\r", because browsers add
+  // it to each line break in requests with a file.
   return resources.filter(
     (each) =>
       each.description.replaceAll("\r\n", "\n") === text && (title === "" || each.title === title),
@@ -108,7 +108,7 @@ export function errorMessageOf(answer: Answer<unknown>): string | undefined {
   return answer.ok ? undefined : "";
 }
 
-/** When an item was added to a member, the content of the answer is in its field `response`. */
+/** If a comment or resource was added to a member, the content of the answer is in its field `response`. */
 function unwrapAnswer(data: unknown): JsonObject {
   const answer = isObject(data) ? data : {};
   return isObject(answer.response) ? answer.response : answer;

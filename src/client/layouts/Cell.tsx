@@ -88,8 +88,8 @@ function useTitleFocus(
     const hasChanged = fillingWidget !== undefined && previousWidget.current !== fillingWidget;
     previousWidget.current = fillingWidget;
     const { activeElement } = document;
-    // When the list closes, the focus returns to the button that opened it or, if this button is now hidden,
-    // to the surrounding page.
+    // Whether the user has selected the widget in the list of all widgets. When that list closes, the focus
+    // returns to the button that opened it or, if this button is now hidden, to the surrounding page.
     const isFromList =
       activeElement?.matches(".widget-launcher-tray") || activeElement?.contains(cell.current);
     const title = cell.current?.querySelector<HTMLElement>("h2.widget-title");

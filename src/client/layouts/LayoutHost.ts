@@ -1,7 +1,7 @@
 import type { Interaction } from "../interaction/Interaction.ts";
 import type { FrameHost } from "../widgets/frame/FrameHost.ts";
 
-/** What a layout can use of its dashboard. */
+/** What a layout can use of the dashboard that it arranges. */
 export interface LayoutHost extends FrameHost {
   readonly interaction: Interaction;
   readonly canEditLayout: boolean;

@@ -18,9 +18,7 @@ export class PanMode {
   /** The page is longer than the screen. */
   isOverflowing = false;
   isAtEnd = false;
-  /**
-   * The user's last choice. It is remembered while the whole page fits on the screen, and pan mode is off.
-   */
+  /** Whether the user wants pan mode. While the whole page fits on the screen, the mode is off anyway. */
   isEnabledByUser = true;
 
   constructor(layout: Layout) {

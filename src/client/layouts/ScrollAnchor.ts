@@ -14,7 +14,10 @@ interface AnchoredPart {
   readonly part: Element;
   /** The share of the part's height that is above the user's reading position. */
   readonly shareAbove: number;
-  /** The user has scrolled an end of the part out of view, although there is room for the whole part. */
+  /**
+   * Whether the user has scrolled an end of this part out of view, although the whole part would fit on the
+   * screen.
+   */
   readonly isPartlyVisible: boolean;
 }
 
@@ -24,7 +27,10 @@ interface AnchoredPart {
  */
 export class ScrollAnchor {
   readonly #partSelector: string;
-  /** Undefined while the page is at its top, so that the page stays there. */
+  /**
+   * The part of the page that must stay in view. Undefined while the page is at its top, and should stay
+   * there.
+   */
   #anchor: AnchoredPart | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
   /**
@@ -70,13 +76,15 @@ export class ScrollAnchor {
     return { page, part, shareAbove: (readingPosition - top) / box.height, isPartlyVisible };
   }
 
-  /** Call when the parts have moved. Scrolls the part that the user was reading back into view. */
+  /**
+   * Call when the parts of the page have moved. Scrolls the part that the user was reading back into view.
+   */
   readonly restorePosition = (): void => {
     clearTimeout(this.#timer);
     if (!this.#anchor) return;
     const { page, part, shareAbove, isPartlyVisible } = this.#anchor;
     const { top, height } = part.getBoundingClientRect();
-    // At this page size, the part is hidden, or it fills the page.
+    // Don't scroll to a part that is hidden at this page size, or that fills the page.
     if (height === 0 || !part.matches(this.#partSelector)) return;
     page.scrollTop += top + shareAbove * height - readingPositionIn(page);
     if (!isPartlyVisible) part.scrollIntoView({ block: "nearest" });

@@ -37,7 +37,8 @@ export const WidgetHeader = observer(function WidgetHeader(props: Props) {
           src="ming.svg"
           label={texts.IDS_BTN_RESTORE_R}
           onPress={({ currentTarget }) => {
-            // The restore button will disappear, so move the focus to the menu button.
+            // The restore button will disappear, so move the focus to the menu button, with an outline if
+            // there was one.
             const hasOutline = currentTarget.matches(":focus-visible");
             if (menu.current) focusElement(menu.current, { hasOutline, preventScroll: true });
             layout.restoreNormalSize();

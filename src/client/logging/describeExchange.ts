@@ -26,7 +26,10 @@ Response Text: `;
 /** These fields name the kind of the request. They contain nothing that a user has typed. */
 const KIND_FIELDS = ["resource", "action", "infoType"];
 
-/** Keeps only the status and the kind of the request, for a log that another user sends. */
+/**
+ * Removes everything from a logged request except its kind and its status, because another user may send the
+ * log.
+ */
 export function removeExchangeContent([head = ""]: readonly string[]): readonly string[] {
   const publicHead = head.replace(/(?<=\nParams: )[^\n]*/, (params) =>
     JSON.stringify(toObject(parseJson(params)), KIND_FIELDS),

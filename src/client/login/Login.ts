@@ -64,7 +64,7 @@ export class Login {
     entrance.server.events.on("left", ({ isOtherServer }) => {
       // Another server must not get a password that was typed for this one.
       if (isOtherServer) this.password = "";
-      // Another data set may accept the same password.
+      // The password may be valid for another data set.
       this.#refusedPassword = undefined;
       // Update `storedUserName` now, because nothing else does so if the next server doesn't answer.
       void this.#readStoredCredentials();
@@ -75,8 +75,7 @@ export class Login {
       this.#startup.retrySignIn();
       void this.#prefillStoredUser();
       if (!entrance.session.visit && !entrance.server.isUnavailable) return;
-      // If the session was lost, the user may also have to sign in to the web host again. The data sets may
-      // offer other ways to sign in now.
+      // If the session was lost, the web host may also require its own sign-in again.
       this.#hostSignIn.offerIfRequired();
       void entrance.server.reloadDataSets();
     });
@@ -111,8 +110,7 @@ export class Login {
   }
 
   /**
-   * The user has signed in to this server before, but it doesn't work now. The copies on the device are then
-   * the best choice.
+   * Whether to suggest offline mode: the user has signed in to this server before, but it doesn't work now.
    */
   get isOfflineRecommended(): boolean {
     const { server } = this.#entrance;
@@ -369,8 +367,8 @@ export class Login {
   }
 
   /**
-   * After a logout, the back button still leads to the previous user's pages. Their addresses would show the
-   * next user what was open there.
+   * Called when the user goes to another history entry. After a logout, this may be a page of the previous
+   * user. Removes its address, because it shows the next user what was open there.
    */
   readonly #hidePreviousUserPage = (): void => {
     const { device, session, mainPage } = this.#entrance;

@@ -3,7 +3,7 @@ import { Button } from "../../shared/ui/Button.tsx";
 import { useTexts } from "../../shared/ui/TextsContext.tsx";
 import type { Login } from "./Login.ts";
 
-/** Opens the copies of dashboards on this device, without a sign-in. */
+/** Opens the offline copies of dashboards, without a sign-in. */
 export const OfflineButton = observer(function OfflineButton({ login }: { login: Login }) {
   return (
     <Button

@@ -61,8 +61,8 @@ export const ServerSettingsPage = observer(function ServerSettingsPage(props: Pr
               value={login.address}
               onChange={login.enterAddress}
               onKeyDown={connectOnEnter}
-              // No mask, because it would catch the tap with which the user leaves the field. If the whole
-              // window has lost the focus, do nothing: the user may be looking up the address.
+              // Connect when the user leaves the field, but not when the whole window loses the focus: they
+              // may be looking up the address. There is no mask, because it would catch the user's next tap.
               onBlur={() => document.hasFocus() && void login.connectToEnteredAddress()}
               enterKeyHint="go"
             />

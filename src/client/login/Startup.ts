@@ -39,12 +39,12 @@ export class Startup {
     const connected = server.connect(user.serverURL);
     const work = (cancelled: AbortSignal) =>
       returnAddress ? this.#finishSignIn(returnAddress, cancelled) : this.#signIn({}, cancelled);
-    // On a very slow connection, the user can cancel the sign-in and open the copies on the device.
+    // On a very slow connection, the user can cancel the sign-in and work offline.
     const signIn = isFirstStart ? undefined : await mask.runCancellable(work, texts.LOADING);
     if (signIn?.ok) return;
     this.#showFirstPage();
     this.isRetryPending = hasFailedTemporarily(signIn);
-    // If the server is already known to have failed, don't wait for it.
+    // Don't wait for a server that is already known to have failed.
     if (!server.isUnavailable) await connected;
     // Don't leave the page while the user is typing a password or an address.
     const { page, password } = this.#login;
@@ -104,7 +104,7 @@ export class Startup {
     return isFirst;
   }
 
-  /** Continues the sign-in during which the page of the identity service had replaced the client's. */
+  /** Finishes a sign-in during which the page of the identity service had replaced the client's. */
   async #finishSignIn(returnAddress: string, cancelled: AbortSignal): Promise<SignInResult> {
     await this.#login.waitForSignInRules();
     if (cancelled.aborted) return { ok: false };

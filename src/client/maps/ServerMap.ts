@@ -45,7 +45,7 @@ export class ServerMap {
   readonly engine: L.Map;
   readonly #layers: L.LayerGroup;
   readonly #resizing: ResizeObserver;
-  /** Called with true if a layer is empty because its images can't be loaded, and with false if none is. */
+  /** Called with true if a layer is empty because none of its images can be loaded, otherwise with false. */
   onMissingImages: (isBlank: boolean) => void = () => undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** Shows the same area after the size of the map has changed. */
@@ -80,7 +80,7 @@ export class ServerMap {
     this.#resizing = new ResizeObserver(() => {
       clearTimeout(this.#timer);
       this.#timer = setTimeout(() => {
-        // A hidden map has no size. Keep its visible area.
+        // Ignore a hidden map, which has no size. It still shows the same area when it is visible again.
         if (element.clientWidth === 0) return;
         this.engine.invalidateSize();
         if (!this.isMovedByUser) this.#repeatFit?.();
@@ -103,11 +103,15 @@ export class ServerMap {
         ...(measureCoveredRightPx && { measureCoveredRightPx }),
       });
     this.onMissingImages(false);
-    /** For each layer with an answer, whether any of its images has loaded. */
+    /**
+     * For each layer, whether any of its images has loaded. Layers that are still waiting for their first
+     * image are missing.
+     */
     const loadedLayers = new Map<MapLayer, boolean>();
     const recordTile = (layer: MapLayer, hasLoaded: boolean) => {
       loadedLayers.set(layer, hasLoaded);
-      // Report even a single empty layer. If only the figures were missing, users would not notice.
+      // Report even a single empty layer. If only the layer with the figures were missing, users would not
+      // notice.
       this.onMissingImages([...loadedLayers.values()].includes(false));
     };
     for (const layer of layers) {

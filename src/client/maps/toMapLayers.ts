@@ -19,7 +19,8 @@ export function toMapLayers(configs: readonly MapLayerConfig[]): readonly MapLay
   return configs.flatMap(({ geoInfo = {}, index, layerType }) => {
     const { bbox, parameterInfo = {}, wmsUrl } = geoInfo;
     if (!wmsUrl) return [];
-    // These options become parameters of the image's address, which can contain lists, but no objects.
+    // The engine adds these parameters to the address of each image. An address can contain lists, but no
+    // objects.
     const parameters = Object.entries(parameterInfo).filter(
       ([, value]) => value !== null && !isObject(value),
     );

@@ -27,7 +27,7 @@ export interface PickerOptions extends SelectionRules {
   readonly canClearSelection?: boolean | undefined;
   /**
    * Called when the user taps a member while no member is pinned. If this function is set, rows have a pin
-   * instead of a check box. Once a member is pinned, taps pin further members.
+   * instead of a check box.
    */
   readonly onOpenMember?: ((member: Member) => void) | undefined;
 }

@@ -91,7 +91,7 @@ export class MemberSelection {
     this.isPartial = this.#isInitialPartial;
   }
 
-  /** Clears the selection until the server lists the selected members again. */
+  /** Forgets which members are selected, because the server will list them again. */
   clearUntilLoaded(): void {
     this.#initial = [];
     this.#isInitialPartial = true;

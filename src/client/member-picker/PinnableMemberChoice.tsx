@@ -21,7 +21,7 @@ export const PinnableMemberChoice = observer(function PinnableMemberChoice({
   const text = displayNameOf(member);
   const togglePinWithSpaceBar = (event: KeyboardEvent) => {
     if (event.key !== " ") return;
-    // Otherwise, releasing the space bar would also click the button.
+    // Without this, releasing the space bar would also click the button.
     event.preventDefault();
     if (event.type === "keydown" && !event.repeat) toggleSelected(member);
   };

@@ -60,7 +60,8 @@ export function VirtualList({ label, itemId, count, source, scrollTops, children
       onFocus={(event) => {
         const row = Number(event.target.closest<HTMLElement>("[data-index]")?.dataset.index ?? 0);
         const hasNeighbours = drawn.includes(row - 1) && drawn.includes(row + 1);
-        // If the neighbours are already drawn, update the list later, so that a tap shows its effect first.
+        // If the rows beside this one are already drawn, update the list later, so that a tap shows its
+        // effect first.
         if (hasNeighbours) startTransition(() => setFocusedRow(row));
         else setFocusedRow(row);
         onFocus(event);

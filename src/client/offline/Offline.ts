@@ -41,8 +41,8 @@ export class Offline {
     if (signal.aborted) return;
     if (!stored) return pages.showLoadingError(errorMessage);
     const entry = entries.find((each) => each.internalId === internalId);
-    // There may be several copies of the same dashboard, so each has the name that the user has given to it
-    // as its title.
+    // The device may have several copies of the same dashboard, so the title is the name that the user has
+    // given to this copy.
     const copy = { ...embedFiles(stored), ...(entry && { name: entry.savedName }) };
     dashboards.showOfflineCopy(copy, initialStateOf(copy, this.#app));
   }

@@ -20,13 +20,12 @@ type Props = {
   backId?: string | false;
   title: string;
   /**
-   * Needed if several pages share this tab: any value that identifies the page. When it changes, the focus
-   * moves to the new page.
+   * Identifies the page if several pages share this tab. When it changes, the focus moves to the new page.
    */
   subject?: unknown;
   /**
-   * Replaces the title, for example with one that is also a button. When the title changes, a new element is
-   * needed, because screen readers don't notice changed text in a focused element.
+   * Replaces the title, for example with one that is also a button. It needs a new DOM element when its text
+   * changes, because screen readers don't notice changed text in a focused element.
    */
   titleElement?: ReactNode;
   /** Replaces the whole toolbar. */

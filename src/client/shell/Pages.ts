@@ -18,7 +18,7 @@ export type PageName =
   /** Shown if the page in the address could not be loaded. */
   | "failedPage";
 
-/** The folders and the open dashboard share one tab. */
+/** The names of the tabs. The list of dashboards and the open dashboard share one tab. */
 export type TabName = Exclude<PageName, "dashboardList" | "dashboardView"> | "dashboardsTab";
 
 /** Shows one page of the client at a time, and leads back to the previous one. */
@@ -86,15 +86,15 @@ export class Pages {
     const { catalogue, routes } = this.#app;
     if (!routes.isLoading) return;
     this.failure = { title: catalogue.titleOf(routes.route), message };
-    // After a sign-in, the home page is more useful than an error. But the history entry may contain
+    // Right after a sign-in, show the home page instead of an error. But keep a history entry that contains
     // unfinished work, which would be lost.
     if (this.shown === "dummy" && !routes.hasPageState) routes.redirect("home");
     else this.show("failedPage");
   }
 
   /**
-   * Call when the user cancels the page that is loading. If the address already names it, the client returns
-   * to the previous page.
+   * Call when the user cancels the loading of a page. If the address already names that page, returns to the
+   * previous one.
    */
   revertNavigation(): void {
     const { routes } = this.#app;

@@ -46,7 +46,7 @@ export class Routes {
     return this.#page.hash.length <= 1;
   }
 
-  /** What the history stores about the current page. */
+  /** What the browser's history stores about the current page. */
   get state(): HistoryState {
     return this.#page.state ?? {};
   }

@@ -101,8 +101,8 @@ export class DialogLists<Node extends TreeNode<Node>> {
   }
 
   /**
-   * What the second list shows: search results, the contents of the open folder, or all folders. Undefined
-   * until they have loaded.
+   * The nodes in the list of what the user can add: search results, the contents of the open folder, or all
+   * folders. Undefined until they have loaded.
    */
   get visibleNodes(): readonly Node[] | undefined {
     return this.searchResults ?? this.openFolders.at(-1)?.children ?? this.availableNodes;

@@ -73,7 +73,7 @@ interface FilterPermissions {
   readonly remove?: boolean;
 }
 
-/** Sent in place of a host code. It stands for all members. */
+/** Stands for all members in fields that usually contain a host code. */
 export const ALL_MEMBERS = "*****ALL MEMBERS*****";
 
 /**
@@ -229,7 +229,7 @@ export class Filter extends defineRecord({
   isSameAs(other: Filter): boolean {
     if (this.type !== other.type || this.group !== other.group) return false;
     if (this.hasOldFormat) return this.id === other.id;
-    // Requests identify filters by this key, so two filters with the same key can't be told apart.
+    // Requests identify filters by this key. So for the server, two filters with the same key are the same.
     if (this.filterKey === other.filterKey) return true;
     // The key of a collection may change when it is applied, so compare the ids instead. The same collection
     // can filter several date setups, so compare these, too.
@@ -251,7 +251,7 @@ export class Filter extends defineRecord({
 
   /** Returns a copy with another selection. */
   withSelection(selection: FilterSelection): Filter {
-    // Keep the text about the previous selection, if there was one, until the server sends a new text.
+    // The server describes the selection in a text. Until it sends a new one, keep the old one.
     const displayText = this.#summary && this.displayText;
     return new Filter({ ...this.getSavedFields(), displayText, ...this.#toFields(selection) });
   }

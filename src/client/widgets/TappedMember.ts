@@ -17,7 +17,7 @@ export interface MemberField {
   readonly rowId?: string | undefined;
   readonly dateString?: string;
   readonly renderBarcode?: boolean;
-  /** A tap on the value leads to the members for which it stands. */
+  /** The value counts other members, and a tap on it opens their list. */
   readonly isSelectable?: boolean;
 }
 

@@ -136,7 +136,7 @@ export class Widget extends defineRecord({
     return objectOrUndefined((memberList ?? context)?.selectedKeyMember);
   }
 
-  /** Returns the chart's settings. The caller may change them, because they are a copy. */
+  /** Returns a copy of the chart's settings, which the caller may change. */
   copyChartSettings(): { [name: string]: unknown } | undefined {
     const info = this.chart?.widgetInfo;
     if (typeof info !== "object" || info === null) return undefined;

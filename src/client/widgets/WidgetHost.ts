@@ -66,7 +66,7 @@ export type WidgetEvents = {
 export interface WidgetUpdate extends ParameterChange {
   /** Further fields for the request. The widget's id and all parameters are always sent. */
   readonly fields?: RequestFields;
-  /** The server stores what `fields` change. Later requests must not send it again. */
+  /** Whether the server stores what `fields` change. If so, later requests don't send it again. */
   readonly isStoredByServer?: boolean;
   /** Sent if the user cancels, to revert what the server has stored. */
   readonly undo?: RequestFields | undefined;
@@ -75,7 +75,9 @@ export interface WidgetUpdate extends ParameterChange {
   readonly oneTimeParameters?: ParameterValues;
   /** The dashboard's filters after the change. */
   readonly filters?: readonly Filter[];
-  /** Filters that this change also sets. Their new members are only known from the answer. */
+  /**
+   * Filters in which the server selects members because of this change. The answer contains these members.
+   */
   readonly filtersChosenByServer?: readonly Filter[];
   /** The request ignores the dashboard's filters, and therefore returns the figures of all members. */
   readonly skipFilters?: boolean;
@@ -104,10 +106,10 @@ export interface DashboardPreferences {
   readonly hostCodeDisplayDimensions?: readonly JsonObject[];
 }
 
-/** The class that holds the state of a widget's content. The view of the content is separate. */
+/** The class of the state behind a widget's content. The content's view is a separate component. */
 type ContentStateClass<State> = new (widget: Widget, host: WidgetHost) => State;
 
-/** What the content of a widget can use of its dashboard. */
+/** What a widget's content can use of the dashboard that contains it. */
 export interface WidgetHost {
   readonly texts: Texts;
   /** For numbers and dates, such as "de". */
@@ -130,10 +132,10 @@ export interface WidgetHost {
   /** The filters that apply to the whole dashboard. */
   readonly filters: readonly Filter[];
   readonly preferences: DashboardPreferences;
-  /** The dashboard is a copy on the device, so it sends no requests. */
+  /** The dashboard is an offline copy, so it sends no requests. */
   readonly isOffline: boolean;
   /**
-   * The user can't change anything in the dashboard, because it is a copy on the device or the preview of a
+   * The user can't change anything in the dashboard, because it is an offline copy or the preview of a
    * layout.
    */
   readonly isReadOnly: boolean;

@@ -36,7 +36,7 @@ export interface WidgetParameter {
     | readonly { readonly id: string; readonly startDate: string; readonly endDate: string }[]
     | null
     | undefined;
-  /** The host codes of pinned members, by the key and dimension that the widget showed. */
+  /** The host codes of pinned members, for each key and dimension by which the widget was grouped. */
   readonly searchedMembersByKeyDimension?:
     | { readonly [keyDimension: string]: readonly string[] }
     | undefined;
@@ -66,7 +66,10 @@ interface DateSpan {
 
 interface Sort {
   readonly item1: string;
-  /** The column by which the rows are sorted. `item3` names the field with this value. */
+  /**
+   * Identifies the column by which the rows are sorted. `item3` says which field of the column has this
+   * value.
+   */
   readonly item2: string;
   /** The field of the column that has the value of `item2`, such as "dataIndex". */
   readonly item3?: string;
@@ -102,7 +105,7 @@ interface RecordedChange {
 /** What the user has changed in the widgets of the open dashboard. */
 export class WidgetParameters {
   readonly #committed = new Map<number, WidgetParameter>();
-  /** All changes since the oldest one that the server may still refuse. */
+  /** The oldest change that the server may still refuse, and all changes after it. */
   #changes: readonly RecordedChange[] = [];
   readonly #modeOf: (widgetId: number) => string | undefined;
   /** The time of the last drill step, in milliseconds. */
@@ -193,7 +196,7 @@ export class WidgetParameters {
     return [...ids].sort((one, other) => one - other).map((id) => this.#parametersOf(id));
   }
 
-  /** Like `toList`, but without changes that the server has not confirmed yet. */
+  /** The parameters of all widgets, without the changes that the server has not confirmed yet. */
   get committedParameters(): readonly WidgetParameter[] {
     const changes = this.#changes.filter(({ isCommitted }) => isCommitted);
     return this.toList().map(({ id }) => this.#parametersOf(id, changes));
@@ -208,7 +211,7 @@ export class WidgetParameters {
       );
   }
 
-  /** Merges the oldest changes into `#committed`, as far as they can't be reverted any more. */
+  /** Merges the oldest changes into `#committed`, up to the first one that the server may still refuse. */
   #mergeCommittedChanges(): void {
     const firstPending = this.#changes.findIndex(({ isCommitted }) => !isCommitted);
     const count = firstPending < 0 ? this.#changes.length : firstPending;

@@ -6,13 +6,13 @@ import { widgetTypeOf } from "./widgetTypes.ts";
 
 /** What an answer contains about a widget. */
 export type AnswerContent =
-  /** Everything that the widget shows now, even if this is nothing. */
+  /** The complete content of the widget, which may be empty. */
   | "figures"
-  /** More rows for the widget's grid. The rows that it already has stay. */
+  /** More rows for the widget's grid, which also keeps its old rows. */
   | "rows"
   /** The current figures are no longer valid. */
   | "outdated"
-  /** Neither figures nor a word about them. For example, only the title. */
+  /** Nothing about the figures, for example only the widget's title. */
   | "name";
 
 const FIGURE_FIELDS = ["chart", "grid", "swapGrid", "geoData", "customVisualizationHTML"];
@@ -40,7 +40,7 @@ export function classifyAnswer(
 
 /** Whether the field has a value. Null and an empty message don't count. */
 export function hasField(answer: JsonObject, field: string): boolean {
-  // A `swapGrid` without records only contains settings.
+  // A `swapGrid` without records has no rows, only settings.
   const value = field === "swapGrid" ? toObject(answer.swapGrid).records : answer[field];
   const isEmpty = field === "message" && value === "";
   return value !== undefined && value !== null && !isEmpty;

@@ -20,8 +20,8 @@ export function decodeMembers(
 }
 
 /**
- * Decodes the host codes in the filters of a widget. `steps` and `filters` are those that the request has
- * sent.
+ * Decodes the host codes in the filters of an answer. Codes that the request has sent in its `steps` or
+ * `filters` come back unchanged.
  */
 export function decodeFilters(
   answer: JsonObject,

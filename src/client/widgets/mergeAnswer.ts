@@ -33,7 +33,7 @@ type AnswerFields = { [name: string]: unknown };
  */
 const GRID_FIELDS = ["grid", "swapGrid", "expandedGrid"];
 
-/** The fields of a pair exclude each other: when one is sent, the other no longer applies. */
+/** The two fields of a pair exclude each other. When the server sends one, the other is no longer valid. */
 const EXCLUSIVE_FIELDS = [
   ["grid", "swapGrid"],
   ["customVisualizationHTML", "customVisualizationMessage"],
@@ -55,8 +55,8 @@ const EXPANSION_FIELDS = ["expandedHostCodes", "expandedMembers"] as const;
 export function createWidget(answer: JsonObject, parameters: WidgetParameters): Widget {
   const widget = new Widget({ ...answer, chart: withoutSearchedPosition(answer.chart) });
   widget.isLoaded = classifyAnswer(answer, widget) === "figures";
-  // Before the figures have loaded, the server may send the mode (chart or grid) that the designer has
-  // selected, not the user.
+  // Until the figures have loaded, use the mode (chart or grid) that the user has selected. The server may
+  // send the designer's.
   const mode = widget.isLoaded ? undefined : parameters.getWidgetParameter(widget.id, "mode");
   if (mode) widget.properties = { ...widget.properties, mode };
   if (hasDynamicScaling(widget.properties)) widget.forceTickCalculations = true;
@@ -98,7 +98,7 @@ function pickLayoutFields(properties: WidgetProperties): WidgetProperties {
   return Object.fromEntries(kept.map((name) => [name, properties[name]]));
 }
 
-/** Fields that are missing in the answer stay unchanged. */
+/** Applies an answer to the widget. Fields that are missing in the answer stay unchanged. */
 export function mergeAnswer(
   widget: Widget,
   answerWithNulls: JsonObject,
@@ -142,9 +142,9 @@ export function mergeAnswer(
 }
 
 /**
- * Returns fields that are no longer valid after this answer, with the value undefined. If
- * `isFocusControlledByAnyCollection` has become false, servers may leave it out, and only send a new
- * `memberList` (strict: `omittedIfEmpty`).
+ * Returns the fields that are no longer valid after this answer, with the value undefined. A new `memberList`
+ * also ends `isFocusControlledByAnyCollection`, because servers may leave that out when it is false (strict:
+ * `omittedIfEmpty`).
  */
 function clearedFields(changes: AnswerFields): AnswerFields {
   const names = EXCLUSIVE_FIELDS.filter((pair) =>
@@ -155,8 +155,8 @@ function clearedFields(changes: AnswerFields): AnswerFields {
 }
 
 /**
- * If the dates have changed, returns the figures of both modes with the value undefined. Those of the hidden
- * mode are then outdated, although the server doesn't always say so.
+ * If the dates have changed, returns all fields with figures, with the value undefined. Otherwise, the hidden
+ * mode (chart or grid) would keep its old figures, because servers don't always mark them as outdated.
  */
 function outdatedFields(
   { tooltipData }: Widget,
@@ -169,7 +169,10 @@ function outdatedFields(
   return Object.fromEntries(FIELDS_OF_BOTH_MODES.map((form) => [form, undefined]));
 }
 
-/** A message replaces the figures until an answer contains new figures, or clears the message. */
+/**
+ * Returns the message that the widget shows instead of figures after this answer. If the answer contains
+ * neither figures nor a message, the old message stays.
+ */
 function messageAfter(widget: Widget, answer: JsonObject, options: MergeOptions): unknown {
   return classifyAnswer(answer, widget, options) === "name" ? widget.message : answer.message;
 }
@@ -209,8 +212,8 @@ function hasDynamicScaling(properties: object | undefined): boolean {
 }
 
 /**
- * Settings that are missing in the answer are off. For buttons, the server only sends settings that have
- * changed.
+ * Returns the widget's new properties. Settings that are missing in the answer are off. Only buttons keep
+ * them, because the server sends only the changed settings of a button.
  */
 function mergeProperties(
   widget: Widget,
@@ -219,8 +222,8 @@ function mergeProperties(
 ): WidgetProperties {
   const { chartDirty, kind, properties: current = {} } = widget;
   const newProperties: WidgetProperties = withoutNulls(toObject(answer.properties));
-  // Servers that never send `chartDirty` (strict: `leaveOutDirtyFlags`) don't know which mode the user has selected,
-  // so ignore the mode that they send.
+  // Whether the server knows which mode (chart or grid) the user has selected. Servers that never send
+  // `chartDirty` (strict: `leaveOutDirtyFlags`) don't, so ignore their mode.
   const isServerModeCurrent =
     !options.isForHiddenMode &&
     ((answer.chartDirty ?? chartDirty) !== undefined || newProperties.mode === "other");
@@ -247,8 +250,8 @@ function mergeContext(
   // `hasNulls`). These fields stay unchanged.
   const changes = keepExpansions ? withoutNulls(newContext) : newContext;
   const replacedNames = REPLACED_IN_CONTEXT.filter((name) => changes[name] !== undefined);
-  // After a change of the grouping, servers may leave out `keyList` if the widget no longer shows the members
-  // of a key (strict: `omittedIfEmpty`).
+  // If an answer changes the grouping and has no `keyList`, the widget no longer shows the members of a key
+  // (strict: `omittedIfEmpty`).
   const endsKeyList = changes.selectedFirstBy !== undefined && !changes.keyList;
   return {
     ...mergeDeep(current, changes),

@@ -30,7 +30,10 @@ export function hasGrid({ grid, swapGrid }: Widget): boolean {
  */
 const CUSTOM_VIEW = "customView";
 
-/** Also true for an empty page, because the view then says that the page is missing. */
+/**
+ * Whether the designer has written a page, or there is a message in its place. An empty page counts, too,
+ * because the view then says that the page is missing.
+ */
 function isCustomViewAvailable(widget: Widget): boolean {
   const { customVisualizationHTML: markup, customVisualizationMessage: reason } = widget;
   return markup !== undefined || reason !== undefined;

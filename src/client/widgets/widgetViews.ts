@@ -8,8 +8,8 @@ export interface WidgetContentProps {
 }
 
 /**
- * The views for the contents of widgets. Most names are widget types in lower case. `grid` is the view of all
- * widgets in grid mode, and `viewerPath` is the drill path above each content. Features add their views when
+ * The views for the contents of widgets, by widget type in lower case. There are two more: `grid` for all
+ * widgets in grid mode, and `viewerPath` for the drill path above each content. Features add their views when
  * the app starts, so that dashboards don't depend on them.
  */
 export type WidgetViews = { readonly [type: string]: ComponentType<WidgetContentProps> };

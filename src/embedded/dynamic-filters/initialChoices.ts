@@ -25,7 +25,10 @@ export function findInitialCube(host: FilterHost): Option<unknown> {
   return listed ?? { value: cubeIdToFind, label: "" };
 }
 
-export function findInitialEquivalent({ equivs = [], existingDynamicFilter }: FilterHost) {
+export function findInitialEquivalent({
+  equivs = [],
+  existingDynamicFilter,
+}: FilterHost): Equivalent | undefined {
   const { equivId, equivName } = toObject(existingDynamicFilter);
   const isStored = ({ id, value }: Equivalent) =>
     equivId == null ? value === equivName : isSameId(id, equivId);

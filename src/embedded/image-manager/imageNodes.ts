@@ -69,7 +69,11 @@ export function imageAddressOf(file: string, version?: string): string {
 const KB_IN_MB = 1000;
 
 /** For example, "1200 x 900, 214 kB". Unknown values are left out. */
-export function formatImageSize({ size, width, height }: Omit<ImageNode, keyof TreeNode<never>>) {
+export function formatImageSize({
+  size,
+  width,
+  height,
+}: Omit<ImageNode, keyof TreeNode<never>>): string {
   const pixels = width && height && `${width} x ${height}`;
   return [pixels, size !== undefined && formatBytes(size)].filter(Boolean).join(", ");
 }

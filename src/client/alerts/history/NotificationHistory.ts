@@ -196,7 +196,7 @@ export class NotificationHistory {
       isRepeatable: true,
       signal: this.#listRequest.nextSignal(),
     });
-    // A newer request is running, or this one will be repeated in the next session.
+    // Show no error, because a newer request is running, or this one will be repeated in the next session.
     if (!answer.ok && answer.message === "") return answer;
     this.isLoading = false;
     // Show the error only if the list is empty. Otherwise, the old notifications stay.
@@ -229,7 +229,7 @@ export class NotificationHistory {
     const answered = markOnServer(this.#app, notifications, isRead, dashboardOpening);
     this.#applyReadStates(marked);
     const refused = await answered;
-    // If the list has been loaded meanwhile, it may not contain the change yet.
+    // The list may have been loaded again in the meantime, and lack the change. So apply it again.
     this.#applyReadStates([...marked, ...(refused ?? [])]);
     return refused;
   }

@@ -41,7 +41,7 @@ interface LinkOptions {
   readonly allowsWebSchemes?: boolean | undefined;
   /** Whether the location in the link is selected. True by default. */
   readonly selectsLocation?: boolean | undefined;
-  /** Options for opening the dashboard that are not in the link. */
+  /** Fields to add to the `DashboardReference` in the link. */
   readonly dashboardOptions?: DashboardReference;
 }
 
@@ -69,13 +69,13 @@ export class Links {
     const target = this.#findTarget(parsed);
     if (target === "unknown") return this.#showNotFound();
     if (target !== "here" && !(await this.#confirmLeaving(parsed, target))) return;
-    // The server in the link must not get anything from the old session.
+    // The link leads to another server or data set, which must not get anything from this session.
     if (target !== "here") this.#entrance.session.endVisit();
     this.#openRoute(route, selectsLocation ? parsed.location : undefined);
     if (target === "here") return;
     const { server, mainPage } = this.#entrance;
     const connected = server.connect(parsed.address || server.address, parsed.dataSetName);
-    // If the sign-in page is already open, this updates it, because it may still be asking for a server.
+    // Call this even if the sign-in page is already open, because it may still be asking for a server.
     mainPage.show("login");
     await connected;
   };
@@ -100,7 +100,8 @@ export class Links {
   #storeRouteInAddress(route: string): void {
     const { page } = this.#entrance.device;
     const { owner, page: position = 0 } = page.state ?? {};
-    // This entry belongs to a user who may return to unfinished work, so don't replace it.
+    // The current history entry belongs to a user who may return to unfinished work. So add another entry
+    // instead of replacing it.
     if (owner !== undefined) page.push({ page: position + 1 }, `#${route}`);
     else page.replace({ page: position }, `#${route}`);
   }
@@ -116,8 +117,8 @@ export class Links {
   };
 
   /**
-   * Whether a link's address is that of the current server. If the server uses HTTPS, the link may still say
-   * `http:`.
+   * Whether a link leads to the current server. Links may still start with `http:` after the server has
+   * changed to HTTPS.
    */
   #isCurrentServer(address: string): boolean {
     const { connection, server } = this.#entrance;
@@ -130,7 +131,8 @@ export class Links {
     const { server, user } = this.#entrance;
     if (!this.#isCurrentServer(address)) return "server";
     if (dataSetName === undefined || dataSetName === user.dataSetName) return "here";
-    // The data sets could not be loaded. Connect again, as for a link to another data set.
+    // The data sets could not be loaded. Treat this like a link to another data set, so that the client
+    // connects again.
     if (server.dataSets.length === 0) return "dataSet";
     const named = server.findDataSetIndex(dataSetName);
     // If the server has only one data set, the link must mean that one. It may have been renamed since the
@@ -169,8 +171,8 @@ export class Links {
   }
 
   /**
-   * Links may come from anyone. Therefore, the client asks the user before it follows a link to another
-   * server, where they might type their password, and before a link signs them out.
+   * Asks the user before a link opens another server, or signs them out. Links may come from anyone, and the
+   * user might type their password at a fake server.
    */
   async #confirmLeaving(
     { address, dataSetName }: ParsedLink,

@@ -22,8 +22,8 @@ type Props = {
   /** The list scrolls too fast to load more images. Images that are already visible stay. */
   isScrollingFast: boolean;
   /**
-   * How long to wait before the image is shown. If all images of a list appeared at the same moment,
-   * scrolling would stutter.
+   * The number of steps to wait before the image is shown. If all images of a list appeared at the same
+   * moment, scrolling would stutter.
    */
   delaySteps: number;
   onOpen: (entry: Entry) => void;

@@ -3,7 +3,10 @@ import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import type { ViewMode } from "../Catalogue.ts";
 
 type Props = {
-  /** The values of `data-item-id` for the two buttons. */
+  /**
+   * The `data-item-id` of the button for images side by side. `listId` is that of the button for one entry
+   * per row.
+   */
   gridId: string;
   listId: string;
   viewMode: ViewMode;

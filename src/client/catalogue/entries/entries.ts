@@ -14,7 +14,7 @@ export interface Entry {
   /** For example, "published" or "private". */
   readonly type: string;
   /**
-   * The category of dashboards that the server uses for permissions. Undefined for copies on the device,
+   * The category of dashboards that the server uses for permissions. Undefined for dashboards on the device,
    * which can't be changed at the server.
    */
   readonly categoryId: number | undefined;

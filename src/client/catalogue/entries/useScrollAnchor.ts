@@ -4,6 +4,7 @@ import type { TileRow } from "./arrangeTiles.ts";
 import type { Entry } from "./entries.ts";
 
 type List = Virtualizer<HTMLElement, Element>;
+type ScrollListener = (list: List) => void;
 
 interface ScrollAnchor {
   readonly list: List;
@@ -17,12 +18,12 @@ interface ScrollAnchor {
  * list, so that its first visible entry stays at the same position on the screen. Call the returned function
  * each time the list has scrolled.
  */
-export function useScrollAnchor(rows: readonly TileRow[]): (list: List) => void {
+export function useScrollAnchor(rows: readonly TileRow[]): ScrollListener {
   /** The first visible entry. Undefined while the list is scrolled to the top. */
   const anchor = useRef<ScrollAnchor>(undefined);
   /**
-   * The scroll position that this hook has set. The anchor doesn't change until the user scrolls, so turning
-   * the phone back restores the old scroll position.
+   * The scroll position that this hook has set. When the list reports it, the anchor stays the same, so that
+   * turning the phone back restores the old scroll position.
    */
   const restoredScrollTop = useRef<number | null>(null);
   /** The width of the list when it got its current rows. */

@@ -5,7 +5,7 @@ import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 export class OverwriteQuestion implements PanelPage {
   readonly name = "overwriteSave";
   readonly panel = new Panel(this);
-  /** The question as the server has sent it. It may contain markup. */
+  /** The server's question whether to replace the other dashboard. It may contain markup. */
   readonly message: string;
   readonly #overwrite: (carryOver: boolean) => void;
   /** Whether the new dashboard gets the notes that users have written about the old one. */

@@ -122,8 +122,7 @@ export function toggleMemberVisibility(
     syncOuterCells(chart, cells);
     return hiddenPoints;
   }
-  // If all inner cells are hidden, show them together with their outer cell, which would be empty without
-  // them.
+  // If all inner cells of this outer cell are hidden, show them, too. Otherwise, it would be empty.
   const inner = id ? allPoints.filter((place) => getPoint(chart, place).parent === id) : [];
   if (isMemberHidden && inner.every(({ point }) => cells.has(point))) inner.forEach(toggle);
   return hiddenPoints;

@@ -173,7 +173,7 @@ export const chartKinds = {
     getPointMember: getScatterPointMember,
     selectAction: "areaSelect",
   },
-  /** Pies, doughnuts and funnels. */
+  /** Charts that show the parts of a whole: pies, doughnuts and funnels. */
   mix: {
     extends: base,
     options: { plotOptions: { series: { legendType: "point" } } },

@@ -9,7 +9,9 @@ const SUPPORTED_TYPES = new Map(
   [...seriesTypes, "marker"].map((type) => [type.toLowerCase(), type]),
 );
 
-/** The replacements for other types of series, by a word that the type contains. */
+/**
+ * The replacements for types of series that the chart engine doesn't have, by a word that the type contains.
+ */
 const REPLACEMENTS: readonly (readonly [string, WidgetSeries])[] = [
   ["area", { type: "area" }],
   ["column", { type: "column" }],

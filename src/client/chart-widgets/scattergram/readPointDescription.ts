@@ -21,8 +21,8 @@ export function readPointDescription(
 ): MemberField[] {
   const lines = description ? description.split(/<br\s*\/?>/i) : [];
   const [first] = lines;
-  // A host code may contain a colon, like a figure. If the host code is known, compare it with the first
-  // line.
+  // A host code may contain a colon, and then looks like a figure. If the host code is known, compare the
+  // first line with it.
   const isCode = first !== undefined && (first === knownHostCode || !hasValue(first));
   const hostCode = isCode ? lines.shift() : undefined;
   const [member, dimension] = lines;

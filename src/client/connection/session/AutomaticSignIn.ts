@@ -24,8 +24,8 @@ interface Dependencies {
 export class AutomaticSignIn {
   readonly #dependencies: Dependencies;
   /**
-   * Returns the sign-in window for the current tap, and opens it if necessary. Undefined while no tap is
-   * being handled.
+   * Returns the sign-in window for the tap that is being handled, and opens it if necessary. Undefined if
+   * there is no such tap.
    */
   #claimTapWindow: (() => SignInWindow | undefined) | undefined;
 

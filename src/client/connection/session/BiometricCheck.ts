@@ -38,7 +38,7 @@ export class BiometricCheck {
     await this.refreshState();
   }
 
-  /** Checks again whether the device can recognise the user. Call when they may have set up a fingerprint. */
+  /** Checks whether the device can recognise the user, who may have set up a fingerprint by now. */
   async refreshState(): Promise<void> {
     const policy = this.#policy;
     const isCheckRequired = policy && policy !== "disabled";

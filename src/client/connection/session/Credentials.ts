@@ -13,7 +13,7 @@ export interface Credentials {
   readonly isRefused?: boolean;
 }
 
-/** The password is missing if the user has signed in through the identity service. */
+/** The user who has signed in last. The password is missing if they have used the identity service. */
 export type SavedUser = Pick<Credentials, "userName"> & Partial<Credentials>;
 
 const KEY = "credentials";
@@ -59,7 +59,7 @@ export class CredentialStore {
     }
   }
 
-  /** Call when the key of a data set has changed. */
+  /** Call when the key of a data set has changed. Moves its stored password to the new key. */
   changeDataSetKey(from: string, to: string): void {
     this.#keyChange = this.#readAll()
       .then((all) => this.#writeAll(renameEntry(all, from, to)))
@@ -68,7 +68,7 @@ export class CredentialStore {
 
   async save(dataSetKey: string, credentials: SavedUser): Promise<void> {
     const before = await this.#readAll().catch(() => ({}));
-    // Drop the passwords of other users.
+    // Keep only the passwords of this user.
     const userEntries = Object.entries(before).filter(
       ([, stored]) => readCredentials(stored)?.userName === credentials.userName,
     );
@@ -88,7 +88,10 @@ export class CredentialStore {
     }
   }
 
-  /** Call when the server has refused this password. Another tab may have stored a newer one, which stays. */
+  /**
+   * Call when the server has refused this password. Marks it as refused, unless another tab has stored a
+   * newer one.
+   */
   async saveRefusal(dataSetKey: string, { userName, password }: Credentials): Promise<void> {
     const stored = await this.read(dataSetKey);
     if (stored?.userName !== userName || stored.password !== password) return;

@@ -8,7 +8,10 @@ const ATTEMPTS = 4;
 /** "unknown": the server doesn't know the session. "silent": there was no answer. */
 export type HeartbeatResult = "alive" | "unknown" | "silent";
 
-/** Several attempts to get an answer. All callers that need the answer at the same time share them. */
+/**
+ * A running check of the session, which makes several attempts to get an answer. Simultaneous callers share
+ * it.
+ */
 interface HeartbeatCheck {
   readonly instanceId: string;
   attempts: number;
@@ -32,8 +35,7 @@ export class KeepAlive {
   async checkHeartbeat(attempts = ATTEMPTS, pauseMs = 0): Promise<HeartbeatResult> {
     const { instanceId } = this.#connection;
     if (this.#runningCheck?.instanceId === instanceId) {
-      // The running check may be a single attempt on a lost connection. A user who is waiting needs more of
-      // them.
+      // The running check may make only one attempt. This caller may need more, because a user is waiting.
       this.#runningCheck.attempts = Math.max(this.#runningCheck.attempts, attempts);
       return this.#runningCheck.result;
     }

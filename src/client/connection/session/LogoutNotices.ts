@@ -28,7 +28,7 @@ export class LogoutNotices {
   }
 
   /**
-   * The returned function tells whether this visit was logged out, in any tab, after the check was created.
+   * Returns a function that tells whether a visit was logged out, in any tab, since the function was created.
    */
   createLogoutCheck(): (name: string) => boolean {
     const before = this.#storedNotice;

@@ -1,8 +1,8 @@
 /** How often the client checks an unreachable server at first. */
 export const RETRY_INTERVAL_MS = 5000;
 /**
- * Later, the pause is this share of the waiting time so far. Otherwise, thousands of waiting clients could
- * overload the server as it restarts.
+ * The longer the client has been waiting, the longer it pauses: for this share of the time so far. Otherwise,
+ * thousands of clients could overload the server as it restarts.
  */
 const PAUSE_SHARE = 0.1;
 /**
@@ -16,7 +16,7 @@ export class RetrySchedule {
   #waitingSince = performance.now();
   #triedAt = 0;
 
-  /** Call when a user starts to wait. The first pauses are short again. */
+  /** Call when a user starts to wait for the server. The next pauses are short again. */
   reset(): void {
     this.#waitingSince = performance.now();
   }

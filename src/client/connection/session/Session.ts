@@ -102,8 +102,8 @@ export class Session {
       this.visit?.changeDataSetKey(from, to);
       const { page } = dependencies.device;
       const { owner } = page.state ?? {};
-      // The history entry contains the old name of the visit. If it were not changed, a reload would close
-      // the user's page.
+      // The name of a visit contains the key of its data set. Also change it in the history entry. Otherwise,
+      // the page would seem to be another user's, and a reload would close it.
       if (owner?.endsWith(` ${from}`)) {
         page.replace({ ...page.state, owner: owner.replace(from, to) }, page.hash);
       }
@@ -147,8 +147,8 @@ export class Session {
   }
 
   /**
-   * Continues a single sign-on during which the page of the identity service had replaced the client's. The
-   * client has started again at this address.
+   * Call if the client has started again at this address, because the page of the identity service had
+   * replaced it. Finishes the single sign-on.
    */
   async finishFederatedSignIn(returnAddress: string): Promise<SignInResult> {
     return this.#signInWithIdentity(
@@ -325,7 +325,8 @@ export class Session {
     this.visit ??= new Visit(name);
     userStore.applyChoicesOfVisit(name);
     connection.instanceId = response.instanceId;
-    // Store the name as the user typed it, because the stored password belongs to that name.
+    // After a sign-in by password, store the name as the user typed it, because the stored password belongs
+    // to that name.
     const isPasswordSignIn = lastLoginType === "classic";
     userStore.user.userName = isPasswordSignIn
       ? fallbackName

@@ -55,8 +55,8 @@ type ConnectionState =
   /** The server did not answer the last check. */
   | "silent"
   /**
-   * The client has signed in again, or has failed to. It doesn't try another time until the server has
-   * confirmed a session.
+   * The client has tried to sign in again, successfully or not. It doesn't try another time until the server
+   * has confirmed a session.
    */
   | "tried"
   | Renewal;
@@ -144,8 +144,8 @@ export class SessionGuard {
     if (background.isSuspended || !(session.isLoggedIn || canReturn)) return;
     if (typeof this.#state === "object") return this.#state.done;
     this.#retrySchedule.recordAttempt();
-    // The user is waiting for an answer that may still arrive, although another request has failed. So try
-    // several times.
+    // A mask means that the user is waiting for an answer, which may still arrive although another request
+    // has failed. So try several times.
     const heartbeat = mask.isBlocking
       ? await this.#checkHeartbeat(undefined, ATTEMPT_PAUSE_MS)
       : await this.#checkHeartbeat(this.#state === "silent" ? 1 : undefined, pauseMs);
@@ -162,7 +162,7 @@ export class SessionGuard {
     await automaticSignIn.runWithSignInWindow(() =>
       mask.runCancellable(this.#reconnectUnlessCancelled, texts.LOADING),
     );
-    // Ask in offline mode, too, because the user wanted to reconnect.
+    // The user wanted to reconnect, so ask them how to continue, even in offline mode.
     if (!session.isLoggedIn) void this.askHowToContinue();
   }
 
@@ -227,7 +227,8 @@ export class SessionGuard {
     const { instanceId } = connection;
     const wasLoggedIn = session.isLoggedIn;
     const heartbeat = await this.#keepAlive.checkHeartbeat(attempts, pauseMs);
-    // The server may have been busy with a long response, which is arriving now. Wait until it is complete.
+    // The connection had seemed lost, perhaps because the server was busy with a long response. If that is
+    // arriving now, wait until it is complete.
     if (heartbeat !== "silent" && !session.isLoggedIn)
       await waitAtMost(ARRIVAL_TIMEOUT_MS, connection.http.waitForIncomingResponses());
     if (instanceId !== connection.instanceId || background.isSuspended) return undefined;
@@ -267,7 +268,7 @@ export class SessionGuard {
     if (!isKnownLost && (await this.#keepAlive.isSessionAlive())) return false;
     if (mainPage.active !== "home") return true;
     if (!isSessionReplaced()) void this.#renewSession({ shouldNotifyUser });
-    // The session has been renewed already, but this request was not sent in it. Tell the user to try again.
+    // Another request has already renewed the session. Ask the user to repeat this one.
     else if (shouldNotifyUser && session.isLoggedIn) this.#notifyOfRenewal();
     return true;
   }
@@ -299,7 +300,7 @@ export class SessionGuard {
     const isReplaced = () => this.#state !== renewal;
     if (shouldSignIn) await server.reloadDataSets();
     if (isReplaced()) return;
-    // Another data set has replaced the user's, so close everything that was open.
+    // The server no longer has the user's data set, so close everything that was open.
     if (visit ? visit.ended.aborted : server.savedSettings.isLeft) {
       this.#state = "connected";
       return mainPage.isOfflineMode ? mainPage.goOffline() : session.endVisit();
@@ -309,15 +310,15 @@ export class SessionGuard {
       ? await this.#signInAutomatically(renewal)
       : { ok: false };
     if (isReplaced()) return;
-    // If another message has opened during the sign-in, `#notifyOfRenewal` must not replace it.
+    // `#notifyOfRenewal` must not replace a message that has opened during the sign-in.
     const isOtherMessageOpen = messages.box !== undefined && messages.box !== box;
     // After a temporary failure, allow another sign-in, because it may succeed.
     this.#state = hasFailedTemporarily(signIn) ? "connected" : "tried";
     if (!signIn.ok) return this.#handleLostConnection();
     this.#renewedAt = performance.now();
     if (renewal.shouldNotifyUser && !isOtherMessageOpen) this.#notifyOfRenewal();
-    // After a successful sign-in, check the new session at once. After a failure, that would only add to the
-    // load of a restarting server.
+    // Check the new session at once. After a failed sign-in, there is no such check, because it would add to
+    // the load of a restarting server.
     void this.checkSession();
   }
 
@@ -343,7 +344,7 @@ export class SessionGuard {
   async askHowToContinue(): Promise<void> {
     const { automaticSignIn, connection, messages, session, texts, mainPage } = this.#dependencies;
     if (mainPage.active === "login" || this.isLostConnectionShown) return;
-    // A signed-out user may already be signing in again. Another logout would abort that.
+    // Don't log out twice, because that would abort a sign-in that is already running.
     if (session.isLoggedIn) session.logout({ isFromUser: false });
     const canReconnect = await automaticSignIn.isPossible();
     if (session.isLoggedIn || this.isLostConnectionShown) return;
@@ -352,7 +353,7 @@ export class SessionGuard {
       { id: "login", text: texts.LOGIN },
       { id: "offline", text: texts.SWITCH_TO_OFFLINE },
     ];
-    // Without a connection, only offline mode works, so highlight it.
+    // Highlight the best choice: offline mode if there is no connection, otherwise the first button.
     const primaryChoice = choices.at(this.#state === "silent" ? -1 : 0);
     const buttons = choices.map((choice) =>
       choice === primaryChoice ? { ...choice, className: "applyBtn" } : choice,
@@ -363,7 +364,7 @@ export class SessionGuard {
       buttons,
       { requiresAnswer: true },
     );
-    // If the user doesn't reconnect, requests stop waiting for the server.
+    // If the user doesn't want to reconnect, abort the requests that still wait for the server.
     if (answer !== "reconnect" && !session.isLoggedIn) connection.abortRequests();
     if (answer === "reconnect") await this.reconnect();
     if (answer === "login") mainPage.show("login");

@@ -16,8 +16,8 @@ export class Visit {
   }
 
   /**
-   * Call when the key of the data set has changed. Data stored under the old name still belongs to this
-   * visit.
+   * Call when the key of the data set has changed, which is part of the visit's name. Data stored under the
+   * old name still belongs to this visit.
    */
   changeDataSetKey(from: string, to: string): void {
     this.#formerNames = [...this.#formerNames, this.name];

@@ -45,8 +45,8 @@ export class LayoutDraft {
       plan,
       slots.map(({ widgets }, index) => [
         ...widgets.map(({ id }) => id),
-        // Widgets that were added after the dashboard was opened. The user can't see them here, so they stay
-        // in the layout.
+        // Widgets that other users have added since the dashboard was opened. This user can't see them here,
+        // so they stay in the layout.
         ...(plan.slots[index] ?? []).filter((id) => !known.has(id)),
       ]),
     );
@@ -68,7 +68,7 @@ export class LayoutDraft {
     return this.json !== this.#initialJson;
   }
 
-  /** Another layout starts with empty slots. */
+  /** If this is another layout than before, it starts with empty slots. */
   selectLayoutType(layoutType: string): void {
     if (layoutType === this.plan.id) return;
     this.plan = readLayoutPlan({ layoutType });

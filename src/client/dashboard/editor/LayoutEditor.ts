@@ -47,7 +47,7 @@ export class LayoutEditor {
   constructor(app: App, dashboard: Dashboard, draftJson?: string) {
     this.#app = app;
     this.#dashboard = dashboard;
-    // A user without this right may have the address of another user's preview.
+    // Users who may not edit the layout can still open another user's link to a preview.
     const canEdit = canSaveLayout(app, dashboard);
     this.#isPreviewPage = dashboard.identifyingFields.preview === "true" && canEdit;
     const restoredDraft = canEdit ? parseJson(draftJson ?? "") : undefined;
@@ -79,7 +79,7 @@ export class LayoutEditor {
     return this.hasUnsavedChanges ? this.draft.json : undefined;
   }
 
-  /** How the widgets look in the dashboard itself, not in the preview. */
+  /** How the widgets look in the dashboard itself, not in the preview of a new layout. */
   get widgetStates(): readonly WidgetState[] {
     return this.beforePreview?.states ?? this.#dashboard.widgetStates;
   }
@@ -98,7 +98,7 @@ export class LayoutEditor {
     const { closed, description } = this.#dashboard;
     const answer = await this.#app.dashboards.loadStoredDashboard(description.id ?? "", closed);
     if (closed.aborted || (!answer.ok && isCancelled(answer))) return;
-    // If the server doesn't answer, the user edits the visible layout.
+    // The layout that the server has now. If it doesn't answer, the user edits the visible layout.
     const stored = (answer.ok && answer.data?.layout) || undefined;
     this.draft = this.#createDraft(undefined, stored);
     this.state = "layout";
@@ -157,7 +157,7 @@ export class LayoutEditor {
       const states = this.widgetStates;
       this.state = "preview";
       this.beforePreview ??= { description, states };
-      // A widget that fills the page gets its normal size, because the user wants to see the whole layout.
+      // No widget fills the page in the preview, because the user wants to see the whole layout.
       changeLayout(
         { ...description, layout },
         states.map(({ isMaximized: _, ...state }) => state),
@@ -173,7 +173,8 @@ export class LayoutEditor {
     const reference = encodeURIComponent(JSON.stringify(previewReference));
     const { dashboards, routes } = this.#app;
     const setRoute = this.#isPreviewPage ? routes.changeAddress : routes.addHistoryEntry;
-    // Keep the draft until the preview has loaded. If loading fails, the user continues with it.
+    // Called when the preview has loaded. Until then, keep the draft. If loading fails, the user continues
+    // with it.
     const setAddress = () => {
       this.#markDraftObsolete();
       setRoute(`dashboards/${reference}`);
@@ -198,7 +199,7 @@ export class LayoutEditor {
     }
     if (description.id) dashboards.markChangedAtServer(description.id);
     const showSuccess = () => void messages.alert("", texts.DASHBOARD_SAVED_SUCCESS);
-    // The user may have stopped waiting for the answer, and may have edited the draft since.
+    // If the user has edited the draft while it was being saved, the editor stays open.
     if (this.draft.json !== json) return showSuccess();
     if (!this.#loadsWidgetsLazily && !this.#isPreviewPage && !isSavedAsCopy) {
       this.#closeEditor({ ...description, layout });
@@ -207,7 +208,7 @@ export class LayoutEditor {
     // The dashboard is now opened again with its new layout. Show the message after that.
     pages.events.once("shown", showSuccess);
     this.#markDraftObsolete();
-    // The user may have stopped waiting for the answer, and may already be opening another page.
+    // Don't leave another page that the user has opened while the layout was being saved.
     if (!this.#dashboard.historyEntry.isCurrent) return;
     if (this.#isPreviewPage) this.#leavePreviewPage();
     else routes.openCurrentRoute();
@@ -252,7 +253,7 @@ export class LayoutEditor {
     this.#dashboard.saveToHistory();
   }
 
-  /** Returns to the dashboard. Only arranges its widgets again if the layout has changed. */
+  /** Returns to the dashboard. If a preview or a new layout has moved its widgets, arranges them again. */
   #closeEditor(description = this.beforePreview?.description): void {
     const { changeLayout, saveToHistory } = this.#dashboard;
     const { widgetStates } = this;

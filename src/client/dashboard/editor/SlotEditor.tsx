@@ -97,7 +97,7 @@ function useSlotFocus(isEmpty: boolean, isDialogOpen: boolean) {
   useLayoutEffect(() => {
     if (isDialogOpen || isEmpty === wasEmpty.current) return;
     wasEmpty.current = isEmpty;
-    // When the dialog closes, it may move the focus to an element around the slot instead of the button.
+    // When the dialog closes, it may move the focus to an element around the slot. Move it on to the button.
     const isAround = document.activeElement?.contains(button.current);
     if (isFocusLost() || isAround) button.current?.focus();
   }, [isEmpty, isDialogOpen]);

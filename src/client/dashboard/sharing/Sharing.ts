@@ -32,7 +32,10 @@ export class Sharing implements PanelPage {
     return this.#app.device.screenshots !== undefined;
   }
 
-  /** Whether the web link also opens the app if it is installed. Then, only this link is shared. */
+  /**
+   * Whether the web link also opens the app on devices that have it. The user then doesn't need a second link
+   * for the app.
+   */
   get hasLandingPage(): boolean {
     return this.#dashboard.features.hasFeature("mobileAppLandingPage");
   }

@@ -75,7 +75,7 @@ function knowledgeItem({ texts }: App, { interaction }: Dashboard): ToolbarItem 
   };
 }
 
-/** The star only changes when the server has confirmed the change. */
+/** Returns the button for favourites. Its star only changes when the server has stored the change. */
 function favoriteItem(app: App, { description, isOffline }: Dashboard): ToolbarItem | undefined {
   const { catalogue, texts } = app;
   const { userDashboards } = catalogue;
@@ -94,7 +94,8 @@ function favoriteItem(app: App, { description, isOffline }: Dashboard): ToolbarI
 
 function shareItem(app: App, dashboard: Dashboard): ToolbarItem | undefined {
   const { screenshots, share } = app.device;
-  // Without links, only a screenshot or the name can be shared, and not all devices can do that.
+  // Servers without this feature can't create links. The user can then only share a screenshot or the
+  // dashboard's name, if the device supports that.
   const hasLinks = dashboard.features.hasFeature("canShareDashboardAsFile");
   if (dashboard.isOffline || !(hasLinks || share || screenshots)) return undefined;
   return {

@@ -85,8 +85,8 @@ function insertInOrder(
 }
 
 /**
- * For servers that send no order of columns (`columnGroupOrder`). Inserts new names after the other names,
- * and moves the description behind the first name.
+ * Adds columns if the server sends no order (`columnGroupOrder`). Inserts the new columns of names after the
+ * existing ones, and moves the column of descriptions behind the first one.
  */
 function addColumnsWithoutOrder(
   headers: readonly HeaderNode[],

@@ -36,8 +36,8 @@ interface PlacedNode {
 const VERTICAL_HEADER_WIDTH = 24;
 
 /**
- * Arranges the headers beside the rows of a swapped grid. Each group spans all its rows. If the headers would
- * be wider than `maxWidth`, the names of groups are written vertically.
+ * Arranges the row headers of a grid whose columns are members. Each group spans all its rows. If the headers
+ * would be wider than `maxWidth`, the names of groups are written vertically.
  */
 export function arrangeRowHeaders(
   nodes: readonly HeaderNode[],

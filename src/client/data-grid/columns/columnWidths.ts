@@ -17,8 +17,8 @@ export type MeasureText = (text: string, weight?: Weight) => number;
 export interface ColumnSize {
   readonly width: number;
   /**
-   * Whether any value is followed by an icon. All others then leave the same room, so that the figures are
-   * aligned.
+   * Whether any value in the column is followed by an icon. All other values then leave the same room, so
+   * that the figures are aligned.
    */
   readonly hasIcons: boolean;
   /** Whether texts may be wider than the column. They must then be cut off before the next column. */

@@ -2,7 +2,7 @@ import { readList, readObject, readText } from "../../../shared/core/readers.ts"
 import type { GridData, HeaderDescriptor } from "../gridData.ts";
 import type { DataGridLayout } from "../layout.ts";
 
-/** The id of the header in the upper left corner of a swapped grid, above the row headers. */
+/** The id of the header in the upper left corner of the grid, above the row headers. */
 export const CORNER_HEADER_ID = "member";
 
 interface TappedHeader {
@@ -40,8 +40,8 @@ export function findHeader(
   const group = bands.flatMap(({ groups }) => groups).find((each) => each.id === id);
   const { header } = column ?? group ?? {};
   if (!header) return undefined;
-  // Groups have no values to sort by, even if they have a `dataIndex`. In a swapped grid, the columns are
-  // members, by which the server can't sort.
+  // Groups have no values to sort by, even if they have a `dataIndex`. If there are row headers, the columns
+  // are members, by which the server can't sort.
   const canSort =
     !rowHeaders && column !== undefined && Boolean(header.dataIndex) && header.sortable !== false;
   return { header, canSort, menu: readMenuItems(header) };

@@ -81,7 +81,8 @@ export class RowSelection {
   /** Selects or deselects a row. Returns false if the row has no member, such as a total. */
   setSelected(row: GridRow, isSelected: boolean, mode = this.selectedKeys.mode): boolean {
     if (!isMember(row)) return false;
-    // The user has not selected the focused row, so a selection of several rows starts without it.
+    // The focused row looks selected, but the user has not selected it. A selection of several rows starts
+    // without it.
     const continuesSelection = this.isMultiple || mode === "SIMPLE";
     const keys = new Set(continuesSelection ? this.selectedKeys.keys : []);
     if (isSelected) keys.add(getRowKey(row));

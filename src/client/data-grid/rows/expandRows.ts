@@ -34,8 +34,8 @@ export function expandRows(
 }
 
 /**
- * Removes all rows below these members, and the columns that only these rows used. `collapsed` lists the
- * members that were expanded before.
+ * Removes all rows below these members, and the columns that only these rows used. `collapsed` also contains
+ * the expanded members below them.
  */
 export function collapseRows(
   data: GridData,

@@ -7,8 +7,8 @@ export interface GridRows {
 }
 
 /**
- * Properties of a widget, with the names that servers use. Those with "Secondary" are about columns or, in a
- * swapped grid, about rows.
+ * Properties of a widget, with the names that servers use. The names with "Secondary" are for columns or, if
+ * the columns are members, for rows.
  */
 export interface SummarySettings {
   readonly hideGridAverages?: unknown;
@@ -23,7 +23,7 @@ export interface HiddenSummaries {
   readonly hidesTotals: boolean;
 }
 
-/** In a swapped grid, the settings for rows apply to the columns, and the other way round. */
+/** If the columns are members, the settings for rows apply to the columns, and the other way round. */
 export function readHiddenSummaries(
   properties: SummarySettings,
   axis: "rows" | "columns",

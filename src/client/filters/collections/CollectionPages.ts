@@ -70,7 +70,8 @@ export class CollectionPages {
       (await this.filterPanel.loadFiltersToSave((each) => each.isSameAs(filter))) ?? [];
     if (!savedFilter) return;
     const { keyId, dimId = -1 } = savedFilter;
-    // The filter of a collection doesn't contain the members. Use those that its page has listed.
+    // The filter of a saved collection doesn't contain the members. Use those that were loaded for the page
+    // of the filter.
     const { members } = filter.collection ? origin.selection : savedFilter.selection;
     const selection = { ...origin.selection, members, isComplete: true } as const;
     await this.openSavePage({ keyId, dimId, title: picker.title, selection }, origin);
@@ -97,8 +98,9 @@ export class CollectionPages {
     if (!identifier.ok) return this.#app.connection.showFailure(identifier);
     const { addFilter, editors, context, panel, undoAddFilter } = this.filterPanel;
     const filter = createMemberFilter(members, identifier.data, context);
-    // On servers without `supports-webapi-calculate-collection-identifier`, a dashboard can only have one
-    // filter without a saved collection for each dimension. The new filter replaces it.
+    // On servers without `supports-webapi-calculate-collection-identifier`, a dashboard can't have two
+    // filters for the same dimension, unless they use saved collections. The new filter then replaces the
+    // existing one.
     const replaced = editors.find((each) => !each.isRemoved && each.filter.isSameAs(filter));
     const added = addFilter(filter, replaced);
     await panel.applyAndClose();

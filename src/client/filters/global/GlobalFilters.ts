@@ -141,7 +141,7 @@ export class GlobalFilters {
       withoutFilters(lockedSet, removedKeys),
       toSelectionSet(changed.filter(hasCompleteSelection), this.#app.features),
     );
-    // Also lock the dates and prices of the dashboard if the user has just selected them.
+    // If the user has changed the dates or prices of the dashboard, also lock these.
     const changedFilters = after.filter((filter) => !before.includes(filter));
     const { date, equiv } = readDateAndPrices(changedFilters);
     return {
@@ -225,7 +225,7 @@ export class GlobalFilters {
     this.filterNames = { ...this.filterNames, ...Object.fromEntries(named) };
   }
 
-  /** Returns two keys for each filter, because sets can contain it under either of them. */
+  /** Returns two keys for each filter, because filter sets can contain it under either of them. */
   #keysOf(filters: readonly Filter[]): readonly string[] {
     const keyed = toKeyedFilters(filters, this.#app.features);
     return keyed.flatMap(([key, { filterKey }]) => [key, filterKey]);

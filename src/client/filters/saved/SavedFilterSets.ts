@@ -36,7 +36,7 @@ const readStoredList = readObject({ of: readText, list: readSavedSets });
 export class SavedFilterSets {
   readonly #app: App;
   list: readonly SavedFilterSet[];
-  /** The name of the set that was loaded or saved last. */
+  /** The name of the filter set that was loaded or saved last. */
   lastUsedName: string | undefined = undefined;
 
   constructor(app: App) {
@@ -87,8 +87,8 @@ export class SavedFilterSets {
     this.lastUsedName = name;
     const answered = readSavedSetId(answer.data);
     if (!before) this.#setListInAllTabs([...this.list, { name, ...answered }]);
-    // Use the id in the answer. If the set was deleted on another device, the server has created it again
-    // with a new id.
+    // Use the id in the answer. If the filter set was deleted on another device, the server has created it
+    // again with a new id.
     else
       this.#setListInAllTabs(
         this.list.map((set) => (set === before ? { ...set, ...answered } : set)),
@@ -135,8 +135,8 @@ export class SavedFilterSets {
   }
 
   /**
-   * Whether the server has this set. Returns the failure if the answer doesn't say so. If the set doesn't
-   * exist, some servers send an empty set, and others an error page with the status 500.
+   * Whether the server has this filter set. If a failure leaves this unknown, returns the failure. For a
+   * missing set, some servers send an empty one, and others an error page with the status 500.
    */
   async #checkExists(set: SavedFilterSet): Promise<boolean | Failure> {
     const answer = await this.#requestSet(set);
@@ -157,7 +157,7 @@ export class SavedFilterSets {
     const identifyingFields = this.#identifyingFields({ filterSetId: set.id ?? -1 });
     const fields = { filterSetName: set.name, newFilterSetName, ...identifyingFields, ...more };
     const undo = { filterSetName: newFilterSetName, newFilterSetName: set.name };
-    // A renaming that has overwritten another set can't be undone.
+    // `undo` restores the old name. This is impossible if the renaming has overwritten another set.
     return sendFilterSetRequest(
       this.#app,
       fields,

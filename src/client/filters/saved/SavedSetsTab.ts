@@ -16,7 +16,7 @@ export class SavedSetsTab {
   selectedName: string | undefined = undefined;
   /** What the user has typed to rename the selected set. Undefined while the name is not being edited. */
   newName: string | undefined = undefined;
-  /** The card that asks for the name of a new set. */
+  /** The card that asks for the name of a new filter set. */
   newSetCard: NewFilterSet | undefined = undefined;
 
   constructor(app: App, loadFiltersToSave: FilterPanel["loadFiltersToSave"]) {
@@ -75,7 +75,7 @@ export class SavedSetsTab {
     const filters = await this.#loadFiltersToSave();
     if (!filters) return undefined;
     const members = toSelectionSet(filters, features);
-    // On servers with `globalFilterSets`, sets don't contain dates and prices.
+    // On servers with `globalFilterSets`, filter sets don't contain dates and prices.
     const isKeyed = features.hasFeature("globalFilterSets");
     return isKeyed ? members : { ...members, ...readDateAndPrices(filters) };
   };

@@ -46,9 +46,7 @@ export const HelpPage = observer(function HelpPage({ app }: { app: App }) {
   );
 });
 
-/**
- * A help topic has no history entry. Therefore, going back must close it instead of leaving the page below.
- */
+/** Closes a help topic. Going back does the same, because a topic has no history entry of its own. */
 function CloseButton({ app }: { app: App }) {
   const { closeTopic } = app.home.help;
   useCloseRequest(closeTopic);
@@ -71,8 +69,8 @@ function HelpSite({ app, address }: { app: App; address: string }) {
     if (state !== "asked") return;
     const unmounted = new AbortController();
     const checkSite = async () => {
-      // Some sites only answer frames. If the site has never answered the client, load the frame without this
-      // check.
+      // If the site has never passed this check, don't rely on it. Some sites only answer requests from
+      // frames.
       const isSiteAvailable = !help.isAvailable || (await help.isReachable(unmounted.signal));
       if (!unmounted.signal.aborted) setState(isSiteAvailable ? "loading" : "failed");
     };

@@ -4,7 +4,7 @@ import { PasswordChange } from "./PasswordChange.ts";
 /** Asks for a new password because the old one has expired, or will expire soon. */
 export class PasswordExpirationDialog {
   readonly #app: App;
-  /** The server's explanation, which may contain simple HTML. */
+  /** Why the user needs a new password. The server's text, which may contain simple HTML. */
   readonly message: string;
   /** The user must enter a new password before they can continue. */
   readonly isRequired: boolean;
@@ -40,7 +40,7 @@ export class PasswordExpirationDialog {
   #close(): void {
     const { help, settings } = this.#app.home;
     settings.passwordExpiration = undefined;
-    // The first help topic waits until this dialog is closed, so that new users see one thing at a time.
+    // The first help topic has waited until this dialog is closed, so that new users see one thing at a time.
     void help.showTopicOnFirstVisit("home");
   }
 }

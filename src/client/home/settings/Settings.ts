@@ -34,8 +34,8 @@ export class Settings {
 
   /** Call after each sign-in. Asks for a new password if the server requires one. */
   applyLoginResponse(response: LoginResponse): void {
-    // This response arrives again if only the connection was lost, and not the session. The user has already
-    // seen its message.
+    // If only the connection was lost, and not the session, this is the same response as before. The user has
+    // already seen its message.
     if (response === this.#lastResponse) return;
     this.#lastResponse = response;
     const { passwordResetMsg, requiresPasswordReset } = response;
@@ -69,7 +69,7 @@ export class Settings {
     }
     if (!isEmpty && !(await this.passwordChange.submit())) return;
     void messages.alert("", texts.SETTINGS_UPDATED);
-    // If the user didn't wait for the answer, they are on another page by now.
+    // Don't leave another page that the user has opened while the answer was loading.
     if (routes.current === "settings") routes.go("home");
   }
 
@@ -85,7 +85,8 @@ export class Settings {
         ...(previousId && { undo: { selectedCurrencyTableId: previousId } }),
       },
     );
-    // If the session was renewed during the request, `applyLoginResponse` has reset this value. Set it again.
+    // If the session was renewed during the request, `applyLoginResponse` has reset the selected currency.
+    // Set it again.
     this.newCurrencyId = answer.ok ? id : previousId;
     if (!answer.ok) connection.showFailure(answer);
   }

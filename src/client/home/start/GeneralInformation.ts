@@ -13,7 +13,9 @@ export class GeneralInformation {
   /** Rich text. */
   description = "";
   resources: readonly Resource[] = [];
-  /** The last request has failed, or there may be newer information. */
+  /**
+   * Whether to load the information again, because the last request has failed or there may be something new.
+   */
   isOutdated = false;
 
   constructor(app: App) {

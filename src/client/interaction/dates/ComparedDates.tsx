@@ -47,8 +47,8 @@ export const ComparedDates = observer(function ComparedDates(props: {
 });
 
 /**
- * The toolbar of the page that compares dates. The page can still be opened when no dates are selected any
- * more. The toolbar then shows a title instead of their number.
+ * The toolbar of the page that compares the selected dates. If no dates are selected any more, it shows a
+ * title instead of their number.
  */
 export const ComparedDatesBar = observer(function ComparedDatesBar({
   dates,

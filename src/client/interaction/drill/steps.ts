@@ -132,7 +132,7 @@ export function createFocusMembersStep(
 interface DrillAndRegroupSteps {
   /** The widget's earlier steps, without those that are no longer needed. */
   readonly remainingSteps: readonly DownLevel[];
-  /** The first step drills into the members, the second one changes the grouping. */
+  /** The steps that drill into the members, and then change the grouping. */
   readonly newSteps: readonly DownLevel[];
 }
 

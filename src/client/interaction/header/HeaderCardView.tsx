@@ -22,7 +22,7 @@ import "./header-card.css";
 
 type Props = { card: HeaderCard };
 
-/** The card of a header, which opens below it. */
+/** The card that opens below the header of a grid when the user taps this header. */
 export const HeaderCardView = observer(function HeaderCardView({ card }: Props) {
   const { anchor, dateFilters, panel, sortGrid, sortItem, title } = card;
   useEffect(() => markAsExpanded(anchor), [anchor]);

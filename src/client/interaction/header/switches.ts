@@ -120,7 +120,7 @@ export function addsDifference({ name }: MenuItem): boolean {
   return name === "diff" || name === "percentchange";
 }
 
-/** Switches a measure on or off, and with it all its differences. */
+/** Switches the column of a measure on or off, together with the columns for its differences. */
 function toggleMeasure(
   draft: SwitchesDraft,
   measureItem: MenuItem,
@@ -130,7 +130,7 @@ function toggleMeasure(
   if (isOn) recordChange(draft, measureItem, true, createMeasureAddition(measureItem, true, true));
   else draft.changes.delete(measureItem);
   for (const item of group) {
-    // If the user has already switched off this difference, keep that change. It removes the column.
+    // If the user has already switched off this difference, keep that change, because it removes the column.
     const isAlreadyRemoved = !isOn && !draft.activeItems.has(item) && draft.changes.has(item);
     if (item === measureItem || isAlreadyRemoved) continue;
     setActive(draft, item, isOn);
@@ -138,7 +138,10 @@ function toggleMeasure(
   }
 }
 
-/** Switches a difference on or off. Also changes its measure, because the server only adds both together. */
+/**
+ * Switches the column for a difference on or off. Also changes the column of its measure, because the server
+ * only adds both together.
+ */
 function toggleDifference(
   draft: SwitchesDraft,
   measureItem: MenuItem,
@@ -162,7 +165,8 @@ function toggleDifference(
     (each) => addsDifference(each) && draft.activeItems.has(each),
   );
   setActive(draft, measureItem, hasActiveDifference);
-  // Otherwise, this change could still add a difference that has no switch in this menu.
+  // If no difference is active any more, drop the change of the measure. Otherwise, it could still add a
+  // difference that has no switch in this menu.
   if (!hasActiveDifference) draft.changes.delete(measureItem);
   recordChange(draft, item, isOn);
 }

@@ -126,8 +126,8 @@ export class MapSelectionPrompt implements PanelPage {
     const filtersChosenByServer = action === "filter" ? this.#findFiltersFor(row) : [];
     if (!(await this.#dashboard.update(widget, { fields, filtersChosenByServer }))) return;
     this.panel.close();
-    // Only the server knows the members in the area. It sends them in the widget's new filters, and the step
-    // needs them.
+    // The step needs the members in the area. Only the server knows them, and has sent them in the widget's
+    // new filters.
     const step = widget.filters !== filters && createStep(widget.filters ?? [], row);
     if (step) this.#dashboard.parameters.addDrillStep(widget.id, step);
     else log.warn(`No filter came back for the ${action} by a part of a map`);

@@ -12,7 +12,7 @@ import type { MapAnchor } from "../../widgets/MapSelection.ts";
 import type { MapSelectionPrompt, MapSelectionRow } from "./MapSelectionPrompt.ts";
 import "./map-selection-prompt.css";
 
-/** If the card were lower, the user would have to scroll to see even a single row. */
+/** With less height, the user would have to scroll to see even a single row. */
 const MIN_HEIGHT = "16rem";
 
 /**

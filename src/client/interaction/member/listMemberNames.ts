@@ -69,8 +69,8 @@ function formatMonths({ startDate, endDate }: JsonObject): string {
 }
 
 /**
- * Finds the header of a tapped row. In a grid with rows and columns swapped, the rows are measures and dates,
- * and only their headers contain the names.
+ * Finds the header of a tapped row. If the columns are members, the rows are measures and dates, and only
+ * their headers contain the names.
  */
 function findRowHeader({ rawGrid }: Widget, { row }: TappedMember): JsonObject | undefined {
   const headers = isObject(rawGrid?.rows) ? rawGrid.rows.headerMap : undefined;

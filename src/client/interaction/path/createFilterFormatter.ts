@@ -45,8 +45,8 @@ interface Member {
 }
 
 /**
- * Returns the member that is selected in a filter. Undefined if there are several, or if its name is unknown.
- * If `summary` has several filters, finds the one with the same members.
+ * Returns the member that is selected in the filter `item`. Its name comes from `summary`, which describes
+ * the widget's filters. Undefined if several members are selected, or if the name is unknown.
  */
 function findOnlyMember(item: JsonObject, summary: JsonObject | undefined): Member | undefined {
   const filters = toObjects(summary?.filters);

@@ -68,7 +68,7 @@ export class SelectedRows implements ToolbarSelection {
   }
 
   clear(): void {
-    // If no rows are selected, the highlighted row is only focused. It stays highlighted.
+    // If the user has selected no rows, the highlighted row is the focused one. It stays highlighted.
     if (this.#grid.selection.isMultiple) this.#grid.selection.clear();
   }
 

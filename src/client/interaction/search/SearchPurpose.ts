@@ -126,8 +126,8 @@ export function createFilterSearchPurpose(
  * members.
  */
 export function isAverageOfAllMembers({ hostCode }: Member, texts: Texts): boolean {
-  // If the server uses another language than the client, compare the whole code. A part of it could also
-  // occur in the code of a member.
+  // The host code for an average contains a word such as "Avg". In other languages than the client's, only
+  // compare the whole code, because a short word could also be a part of a member's code.
   return hostCode.includes(texts.AVERAGE_ABREV) || isTranslationOf("AVERAGE_ABREV", hostCode);
 }
 
@@ -168,8 +168,8 @@ function findMatchingFilters(
 }
 
 /**
- * Whether a filter of the dashboard is the same as an item in a widget's `filters`. Dashboards may have
- * filters in an older format without groups, but widgets don't.
+ * Whether a filter of the dashboard and an item in a widget's `filters` stand for the same filter. Their
+ * selected members may differ.
  */
 export function isSameFilter(
   filter: Filter,

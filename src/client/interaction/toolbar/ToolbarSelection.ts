@@ -22,7 +22,7 @@ export interface ToolbarSelection {
   readonly widget?: Widget;
   /** The title of the toolbar, such as the name of the widget. */
   readonly title?: string;
-  /** The count as the toolbar shows it, such as "Selected (3)". */
+  /** The number of selected rows or dates as the toolbar shows it, such as "Selected (3)". */
   readonly countText: string;
   readonly backButtonId: string;
   readonly actions: readonly SelectionAction[];

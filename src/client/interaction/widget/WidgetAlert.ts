@@ -31,8 +31,8 @@ export class WidgetAlert {
   }
 
   /**
-   * Lets the server convert the rule to text, unless this is already done. If it fails, the next card that
-   * opens tries again.
+   * Lets the server convert the alert's rule to text, unless this is already done. After a failure, the next
+   * card that opens tries again.
    */
   readonly loadCriteria = shareRunningCall(async () => {
     if (this.criteria !== "" || !this.#criteriaFormula) return;

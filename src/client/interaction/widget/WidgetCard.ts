@@ -132,8 +132,8 @@ export class WidgetCard implements InteractionCard, PanelPage {
   }
 
   /**
-   * Returns true at once, so that the card closes without waiting for the server. If another page of the card
-   * is open, the card waits, because that page's changes are applied after the chart type.
+   * Returns true at once, so that the card closes without waiting for the server. On another page of the
+   * card, waits, because the changes on that page are applied after the chart type.
    */
   apply(): boolean | Promise<boolean> {
     const isApplied = this.#applyChartType();

@@ -39,8 +39,8 @@ export function listMenuItems(widget: Widget, context: MenuContext): readonly Me
   const isShown: Record<MenuItemId, boolean> = {
     grid: canToggle && mode !== "grid",
     chart: canToggle && mode !== "chart" && hasChart(widget),
-    // The server calculates only one of these two views at a time. Switching needs a request, which is
-    // impossible if the dashboard is read-only.
+    // A custom widget can have two views, but the server calculates only one of them at a time. Switching
+    // needs a request, which is impossible if the dashboard is read-only.
     customview: !isReadOnly && customView === "customviewgrid",
     customviewgrid: !isReadOnly && customView === "customview",
     restore: canMaximize && isMaximized,

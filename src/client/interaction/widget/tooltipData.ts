@@ -34,7 +34,8 @@ export interface FilterInfo {
 }
 
 /**
- * The settings of a widget, as the server describes them. Settings that the widget doesn't have are missing.
+ * The field `tooltipData` of a widget, in which the server describes the widget's settings. Settings that the
+ * widget doesn't have are missing.
  */
 export interface TooltipData {
   readonly title?: string;

@@ -45,7 +45,10 @@ export class DashboardInformation {
     return { id: this.#dashboard.description.id };
   }
 
-  /** Offline, reads the copy on the device. After a failure, shows a message and returns false. */
+  /**
+   * Offline, reads what is stored with the dashboard on the device. After a failure, shows a message and
+   * returns false.
+   */
   async load(): Promise<boolean> {
     const { description, isOffline } = this.#dashboard;
     const data = isOffline ? toObject(description.dashboardInfo) : await this.fetchFromServer();

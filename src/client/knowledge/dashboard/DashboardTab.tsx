@@ -80,7 +80,7 @@ type SectionProps = {
   titleId?: string;
   /** The number of items, if the title doesn't contain it. */
   count?: number;
-  /** The text of the button, or false if there is no button. */
+  /** The text of the button beside the title, such as "Edit". False if there is no button. */
   action: string | false;
   actionId: string;
   onPress: () => void;

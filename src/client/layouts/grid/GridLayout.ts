@@ -96,7 +96,8 @@ export class GridLayout implements Layout {
     const tabWidget = this.#findTabWidgetOf(widget);
     const tab =
       tabWidget && this.tabsByWidget.get(tabWidget)?.[this.#findTabIndex(widget, tabWidget)];
-    // The only widget in a tab stays visible, because the tab would be empty without it.
+    // If a widget is alone in its tab, only the whole tab widget can be hidden. Otherwise, the tab would be
+    // empty.
     const hideableWidgets = tab?.isSingle ? [tabWidget] : [widget, tabWidget];
     return hideableWidgets.some((each) => each?.properties?.hideForPhone === true);
   }

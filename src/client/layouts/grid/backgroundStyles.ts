@@ -17,8 +17,8 @@ export function backgroundColorStyleOf(backgroundColor: string): CSSProperties {
 }
 
 /**
- * Returns the address of an uploaded image. In a copy on the device, `name` contains the image itself as a
- * data URL.
+ * Returns the address of an uploaded image. In an offline copy of a dashboard, `name` contains the image
+ * itself as a data URL.
  */
 export function backgroundImageAddressOf(name: unknown, baseUrl: string): string | undefined {
   if (typeof name !== "string" || name === "" || name === "None") return undefined;

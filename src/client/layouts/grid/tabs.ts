@@ -13,7 +13,7 @@ export interface Tab {
   readonly widgets: readonly Widget[];
   /** The tab contains a single widget, which fills it. */
   readonly isSingle: boolean;
-  /** The server's properties of the tab, such as its background. */
+  /** The settings of the tab as the server has sent them, such as its background. */
   readonly properties: JsonObject;
 }
 
@@ -50,7 +50,8 @@ export function isTabWidget({ kind }: Widget): boolean {
 }
 
 /**
- * Also removes the widgets in these tabs from `unplacedWidgets`, because each widget can be in only one tab.
+ * Reads the tabs of a tab widget. Removes their widgets from `unplacedWidgets`, because each widget can be in
+ * only one tab.
  */
 export function readTabs(tabWidget: Widget, unplacedWidgets: Map<number, Widget>): readonly Tab[] {
   const isSingle = tabWidget.properties?.singleWidget === true;

@@ -77,7 +77,8 @@ export class SlotLayout implements Layout {
   }
 
   maximizeWidget(widget: Widget): void {
-    // In a damaged layout, several slots contain the same widget. The user has tapped the visible one.
+    // In a damaged layout, several slots may contain this widget. Prefer the slot that shows it, because the
+    // user has tapped it there.
     const slot =
       this.slots.find(({ visibleWidget }) => visibleWidget === widget) ??
       this.slots.find(({ widgets }) => widgets.includes(widget));

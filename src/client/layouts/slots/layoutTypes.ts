@@ -18,8 +18,8 @@ interface LayoutType {
   /** How many slots each group of the stored layout contains. The first group contains the first slots. */
   readonly groups: readonly number[];
   /**
-   * The orientation that is stored for the layout, and for its groups if it has any. All clients write these
-   * values, but none reads them, so some are wrong.
+   * The orientations that are stored for the layout and, if it has any, for its groups. Clients write these
+   * values, but never read them, so some are wrong.
    */
   readonly orientations: readonly [structure: Orientation, groups?: Orientation];
 }
@@ -28,7 +28,10 @@ type Orientation = "horizontal" | "vertical";
 
 const ONE_SLOT: LayoutType = { rows: ["a"], groups: [1], orientations: ["horizontal"] };
 
-/** The type of layouts with a free grid. If there is no grid for phones, all widgets share one slot. */
+/**
+ * The type of layouts with a free grid. If there is no such grid for phones, they show all widgets in one
+ * slot.
+ */
 const FREE_GRID = "dl";
 
 const LAYOUT_TYPES: { readonly [id: string]: LayoutType } = {
@@ -86,9 +89,7 @@ export interface LayoutPlan extends LayoutType {
   readonly id: string;
   /** The ids of the widgets in each slot. */
   readonly slots: readonly (readonly number[])[];
-  /**
-   * The only slot contains all widgets of the dashboard. The stored list may be outdated, so it isn't used.
-   */
+  /** The only slot shows all widgets of the dashboard, even if the stored list of its widgets is outdated. */
   readonly containsAllWidgets?: boolean;
 }
 

@@ -116,8 +116,8 @@ export class LocationFilters {
   }
 
   /**
-   * These filters belong to no dashboard. Requests identify them by their key and dimension, and contain only
-   * the selected members.
+   * Requests about the filters for locations don't depend on a dashboard. They identify these filters by
+   * their key and dimension, and contain only the selected members.
    */
   #createRequestSender({ filterKey }: Filter): SendFilterRequest {
     return (fields, signal) => {

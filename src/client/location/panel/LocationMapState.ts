@@ -26,7 +26,7 @@ export class LocationMapState {
   hasMoved = false;
   /** Whether the map moves when the next pins are drawn, so that all locations are visible. */
   mustShowAllLocations = false;
-  /** The last visible part, for a new map that replaces this one. */
+  /** The part of the map that was visible last, for a new map that replaces this one. */
   lastView: { readonly center: Position; readonly zoom: number } | undefined = undefined;
   /** The map could not be loaded, so there is no area to search. */
   hasFailedToLoad = false;

@@ -86,7 +86,8 @@ export class LocationPanel implements PanelPage {
 
   get canApply(): boolean {
     if (this.phase === "off") return false;
-    // On the tab with the filters, there is only something to apply if the selected locations have changed.
+    // Filters only narrow the search. On their tab, there is only something to apply if the selected
+    // locations have changed.
     if (this.tab === "filters") return this.list.isChanged;
     return this.phase !== "failed" || this.list.locations.length > 0 || this.list.isChanged;
   }

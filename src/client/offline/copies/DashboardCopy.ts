@@ -63,14 +63,17 @@ export function buildCopy(
 }
 
 /**
- * Returns a widget as it is stored in a copy. Its chart and grid are never marked as outdated, because the
- * copy has just loaded both, and can't load newer data offline.
+ * Returns a widget as it is stored on the device. Its chart and grid never count as outdated, because both
+ * have just loaded, and can't be loaded again offline.
  */
 export function toStoredWidget(widget: Widget): WidgetAnswer {
   return { ...widget.getSavedFields(), id: widget.id, chartDirty: false, gridDirty: false };
 }
 
-/** Returns the current time, and the fields of the session that a copy needs to look the same offline. */
+/**
+ * Returns the current time, and the fields of the session that a stored dashboard needs to look the same
+ * offline.
+ */
 export function collectSessionFields({ entrance, features, session }: App): JsonObject {
   return {
     savedAt: new Date().toISOString(),
@@ -84,8 +87,8 @@ export function collectSessionFields({ entrance, features, session }: App): Json
 }
 
 /**
- * Returns the data set and the server from which a copy was saved if they differ from those of the current
- * session. A test server often has dashboards with the same ids, but other figures.
+ * Returns the data set and the server from which a dashboard was saved, if they differ from those of the
+ * current session. A test server often has dashboards with the same ids, but other figures.
  */
 export function describeForeignOrigin(
   { entrance, user }: App,
@@ -95,8 +98,8 @@ export function describeForeignOrigin(
   const [index, address = ""] = (readText(copy.savedFrom) ?? dataSetKey).split(" ");
   const [ownIndex, ownAddress = ""] = dataSetKey.split(" ");
   const dataSet = readText(copy.savedIn) ?? "";
-  // Since the copy was saved, the server may have switched to HTTPS. It may also have got more data sets,
-  // which changes their numbers.
+  // Since the dashboard was saved, the server may have switched to HTTPS. It may also have got more data
+  // sets, which changes their numbers.
   const isSameServer = address.replace("http:", "https:") === ownAddress.replace("http:", "https:");
   const isSameDataSet = dataSets.includes(dataSet)
     ? dataSet === user.dataSetName
@@ -105,12 +108,12 @@ export function describeForeignOrigin(
   return dataSet ? `${dataSet}, ${address}` : address;
 }
 
-/** Returns the state in which a copy opens, so that the dashboard looks as it did when the user saved it. */
+/** Returns the state in which a stored dashboard opens, so that it looks as it did when the user saved it. */
 export function initialStateOf(copy: DashboardCopy, app: App): InitialDashboardState {
   const features = new Features();
   const flags = isObject(copy.features) ? copy.features : app.features.flags;
   const gridExpansion = readBoolean(copy.supportsRowExpansion);
-  // Copies that an older version of the client has synced contain only this one of the server's features.
+  // Dashboards that an older version of the client has synced contain only this one of the server's features.
   features.flags = gridExpansion === undefined ? flags : { ...flags, gridExpansion };
   features.apiVersion = readText(copy.apiVersion) ?? app.features.apiVersion;
   const widgetStates = widgetStatesOf(copy);
@@ -147,8 +150,8 @@ export function widgetParametersOf({
 }
 
 /**
- * Returns the requests that create the dashboard at the server. Empty if its id is enough. Older versions of
- * the client didn't store these requests.
+ * Returns the requests that create the dashboard at the server, or an empty list if the server can open it by
+ * its id. Older versions of the client didn't store these requests.
  */
 export function trailOf({ id, trail }: DashboardCopy): Trail {
   if (Array.isArray(trail)) return trail;

@@ -73,8 +73,8 @@ export async function fetchFiles(
 }
 
 /**
- * Replaces the names of images and scripts in a copy with their data URLs. If a file is missing, its name
- * stays, so that the browser can load it when there is a connection.
+ * Replaces the names of images and scripts in a stored dashboard with their data URLs. If a file is missing,
+ * its name stays, so that the browser can load it when there is a connection.
  */
 export function embedFiles(copy: DashboardCopy): DashboardCopy {
   const files = new Map(Object.entries(readMap(readText)(copy.files) ?? {}));

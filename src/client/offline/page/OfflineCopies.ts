@@ -15,7 +15,7 @@ import { MovePopup } from "./MovePopup.ts";
 /** What the user wants to do with the dashboards that they are selecting. */
 type Task = "move" | "delete" | "sync";
 
-/** The state of the page that lists the copies on this device. It shows one folder at a time. */
+/** The state of the page that lists the dashboards on this device. It shows one folder at a time. */
 export class OfflineCopies {
   readonly #app: App;
   readonly #store: OfflineStore;
@@ -129,7 +129,7 @@ export class OfflineCopies {
     }
   }
 
-  /** Asks the user first, because without a connection, deleted copies can't be saved again. */
+  /** Asks the user first, because without a connection, deleted dashboards can't be saved again. */
   async #delete(ids: ReadonlySet<string>): Promise<void> {
     const { messages, texts } = this.#app;
     const names = this.entries.filter(({ path }) => ids.has(path)).map(({ name }) => name);
@@ -141,7 +141,7 @@ export class OfflineCopies {
 
   async #sync(entries: readonly OfflineEntry[]): Promise<void> {
     const { entrance, mask, messages, session, texts } = this.#app;
-    // Start with the oldest copies. If the user cancels the sync, the next one then continues with the
+    // Start with the oldest figures. If the user cancels the sync, the next one then continues with the
     // others.
     const ids = entries
       .toSorted((one, other) => (one.savedAt ?? "").localeCompare(other.savedAt ?? ""))

@@ -107,7 +107,10 @@ const TaskButtons = observer(function TaskButtons({ app, copies: { startSelectin
 
 type BarProps = { copies: OfflineCopies; task: NonNullable<OfflineCopies["task"]> };
 
-/** On a phone, the buttons are at the bottom of the page, where there is space for longer labels. */
+/**
+ * The toolbar while the user is selecting dashboards. On a phone, the buttons are at the bottom of the page
+ * instead, where there is space for longer labels.
+ */
 const SelectingBar = observer(function SelectingBar({ copies, task }: BarProps) {
   const isNarrow = useIsNarrowScreen();
   const texts = useTexts();

@@ -10,9 +10,9 @@ import { widgetTypeOf } from "../../widgets/widgetTypes.ts";
 type Refresh = Dashboard["refresh"];
 
 /**
- * Loads the data that a copy needs and the open dashboard doesn't have yet: each widget both as a chart and
- * as a grid, the widgets that have not loaded, and the rows that the user has expanded. If the figures are
- * from an earlier day, loads all widgets again.
+ * Loads everything that a dashboard needs offline, and that has not loaded yet: each widget both as a chart
+ * and as a grid, and the rows that the user has expanded. If the figures are from an earlier day, loads all
+ * widgets again.
  */
 export async function loadMissingData(
   app: App,
@@ -42,7 +42,7 @@ export async function loadMissingData(
     if (!answer.ok) return answer;
     const omitted = expected.filter(({ id }) => !answer.loadedIds.has(id));
     const { sid, widgets: answered = [] } = answer.data;
-    // Return a failure. Otherwise, an incomplete copy would replace a complete one that was saved before.
+    // Return a failure. Otherwise, an incomplete dashboard would replace a complete one on the device.
     if (!sid && answered.length === 0 && omitted.length > 0)
       return app.connection.createInvalidResponseFailure();
     const others = await Promise.all(
@@ -56,8 +56,8 @@ export async function loadMissingData(
     return isComplete ? answer : app.connection.createInvalidResponseFailure();
   };
 
-  // An answer contains each widget either as a chart or as a grid. First, request the one that the user
-  // doesn't see.
+  // Saving a dashboard on the device needs each widget both as a chart and as a grid, but an answer contains
+  // only one of them. The user already sees one, so request the other.
   const otherModes = await requestWidgets(
     requestOtherModes(dashboard),
     widgets.filter(otherModeOf),

@@ -60,8 +60,8 @@ async function makeCopy(app: App, dashboard: Dashboard, cancelSignal: AbortSigna
     return undefined;
   }
   const dashboardInfo = await fetchNotes(dashboard, answer.data);
-  // Servers list only some members of a long choice in a filter. The copy needs all of them, because a later
-  // sync no longer has this dashboard's handle to request the others.
+  // Servers list only some members of a long selection. The copy on the device needs all of them, because a
+  // later sync no longer has this dashboard's handle to request the others.
   const filters = await dashboard.loadCompleteFilters(dashboard.filters.filter(isDashboardFilter));
   if (!dashboardInfo || !filters) return undefined;
   const copy = buildCopy(app, dashboard, { ...answer.data, dashboardInfo }, filters);
@@ -109,8 +109,8 @@ async function confirmAndSave(
 }
 
 /**
- * Saves the copy, unless its name is taken. Checks this in the stored folder, because another browser tab may
- * have used the name since the user opened the folder.
+ * Stores the dashboard, unless its name is taken. Checks this in the stored folder, because another browser
+ * tab may have used the name since the user opened the folder.
  */
 async function saveUnlessTaken(
   store: OfflineStore,

@@ -96,9 +96,9 @@ export class OfflineStore {
   }
 
   /**
-   * Makes room when the device is full. A full device refuses every text, even if it is shorter than the old
-   * one. Therefore, this first deletes the reserve, and the dashboards and images that `change` removes.
-   * Users can then still move and delete dashboards, but not add any.
+   * Makes room on a full device, which refuses all changes, even if they need less space than before. Deletes
+   * the reserve, and the dashboards and images that `change` removes. Users can then still move and delete
+   * dashboards, but not add any.
    */
   #freeSpace(change: FoldersChange): Promise<void> {
     return this.#device.store.update(FOLDERS_KEY, (text) => {

@@ -27,9 +27,8 @@ export class OlderFolders {
   }
 
   /**
-   * Adds the folders of older versions to the current ones. If both contain the same dashboard, the older
-   * folder has its newer state, because older versions synced only that one. But if the current entry has a
-   * date, this version has saved it, and it stays.
+   * Adds the folders that older versions of the client have stored. Their dashboards replace current ones
+   * with the same id, unless this version has saved these.
    */
   mergeInto(folders: readonly OfflineFolder[]): FoldersUpdate {
     const known = new Map(entriesOf(folders).map((entry) => [entry.internalId, entry]));

@@ -26,8 +26,8 @@ import {
 import { otherModeOf } from "../saving/loadMissingData.ts";
 
 /**
- * The two answers that update a copy on the device. An answer contains each widget either as a chart or as a
- * grid, and a copy needs both.
+ * The two answers that update a dashboard on the device. An answer contains each widget either as a chart or
+ * as a grid, and both are needed offline.
  */
 export interface CopyAnswers {
   readonly ok: true;
@@ -38,8 +38,8 @@ export interface CopyAnswers {
 }
 
 /**
- * Loads the current figures for a copy, with everything that the user had changed in the dashboard. Fails if
- * the server can't restore exactly this state.
+ * Loads the current figures for a dashboard on the device, with everything that the user had changed in it.
+ * Fails if the server can't restore exactly this state.
  */
 export async function requestCurrentFigures(
   app: App,
@@ -95,7 +95,7 @@ export async function requestCurrentFigures(
 
 /**
  * Returns the server's message if the answer contains messages, but no figures. The server may be unable to
- * calculate anything now, or for this user. The copy then keeps its old figures.
+ * calculate anything now, or for this user. The dashboard on the device then keeps its old figures.
  */
 function findErrorMessage(copy: DashboardCopy, { widgets = [] }: DashboardResponse) {
   if (!copy.widgets?.some(hasFigures) || widgets.some(hasFigures)) return undefined;
@@ -126,8 +126,8 @@ async function requestWithRetry(
 }
 
 /**
- * Returns the widgets that were added to the dashboard since the copy was saved. The copy needs them both as
- * a chart and as a grid, too.
+ * Returns the widgets that were added to the dashboard since it was saved on the device. They are needed both
+ * as a chart and as a grid, too.
  */
 function listAddedWidgets(
   known: readonly WidgetAnswer[],
@@ -154,7 +154,7 @@ function otherModeParameters(
 /**
  * Whether the answer contains the dashboard of this copy. An explored dashboard has the same id as its
  * original. If the server can't restore the explored one, it may send the original, whose figures would be
- * wrong for this copy.
+ * wrong here.
  */
 function isSameAnalysis(copy: DashboardCopy, answer: DashboardResponse): boolean {
   if (copy.currentMode !== "explore") return true;

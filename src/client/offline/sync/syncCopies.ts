@@ -9,15 +9,17 @@ import { syncCopy } from "./syncCopy.ts";
 const MAX_PARALLEL_SYNCS = 5;
 
 interface SyncResult {
-  /** The ids of the copies that keep their old figures, with the server's reasons. A reason may be empty. */
+  /**
+   * The ids of the dashboards that keep their old figures, with the server's reasons. A reason may be empty.
+   */
   readonly refusals: ReadonlyMap<string, string>;
   /** Whether the sync has stopped because the device is full. */
   readonly isDeviceFull: boolean;
 }
 
 /**
- * Loads new figures for copies on the device. Stores each copy as soon as it is complete, and then calls
- * `onProgress` with the number of finished copies.
+ * Loads new figures for dashboards on the device. Stores each dashboard as soon as it is complete, and then
+ * calls `onProgress` with the number of finished ones.
  */
 export async function syncCopies(
   app: App,

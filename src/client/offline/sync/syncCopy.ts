@@ -26,10 +26,10 @@ import { updateWidgets } from "./updateWidgets.ts";
  */
 type Outcome = "done" | "full" | { readonly refusal: string };
 
-/** The copy keeps its old figures, and there is no message from the server. */
+/** The dashboard on the device keeps its old figures, and there is no message from the server. */
 const FAILED: Outcome = { refusal: "" };
 
-/** Loads the current figures of a copy and stores them. */
+/** Loads the current figures of a dashboard on the device, and stores them. */
 export async function syncCopy(
   app: App,
   store: OfflineStore,
@@ -61,8 +61,8 @@ export async function syncCopy(
 }
 
 /**
- * Returns a function for `updateFolders` that stores the new figures in the copy. `hasOldFigures` is true if
- * some widgets keep their old figures.
+ * Returns a function for `updateFolders` that stores the dashboard with its new figures. `hasOldFigures` is
+ * true if some widgets keep their old figures.
  */
 async function createCopyUpdate(
   app: App,
@@ -81,8 +81,8 @@ async function createCopyUpdate(
   const widgets = updateWidgets(before, answered, otherModes, parameters);
   const entries = parameters.toList().map((entry) => [entry.id, entry]);
   const session = collectSessionFields(app);
-  // The date of a copy is the date of its oldest figures. If a widget gets no new figures, the old date
-  // stays.
+  // The date of a stored dashboard is that of its oldest figures. If a widget gets no new figures, the old
+  // date stays.
   const hasOldFigures = before.some((widget) => canBeOutdated(widget) && widgets.includes(widget));
   const savedAt = readText(hasOldFigures ? copy.savedAt : session.savedAt);
   const updatedCopy = {
@@ -105,9 +105,9 @@ async function createCopyUpdate(
   const changeFolders: Parameters<OfflineStore["updateFolders"]>[0] = (folders) => {
     const entry = entriesOf(folders).find(({ internalId }) => internalId === id);
     const folder = folders.find(({ folderData }) => entry && folderData.includes(entry));
-    // The user has deleted the copy during the sync.
+    // The user has deleted the dashboard from the device during the sync.
     if (!entry || !folder) return undefined;
-    // Another browser tab has stored a newer version of this copy during the sync.
+    // Another browser tab has stored a newer version of this dashboard during the sync.
     if ((entry.savedAt ?? "") > (readText(copy.savedAt) ?? "")) return undefined;
     const updatedEntry = { ...entry, ...image, ...(savedAt && { savedAt }) };
     const dashboard = { ...updatedCopy, ...files, imageUrl: copy.imageUrl, ...image };

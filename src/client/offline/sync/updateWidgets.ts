@@ -8,8 +8,8 @@ import type { WidgetParameters } from "../../widgets/WidgetParameters.ts";
 import { toStoredWidget } from "../copies/DashboardCopy.ts";
 
 /**
- * Updates the widgets of a copy with two answers. One contains each widget as a chart, the other one as a
- * grid, or the other way round. A widget only changes if both answers contain new figures for it.
+ * Updates the widgets of a stored dashboard with two answers. One contains each widget as a chart, the other
+ * one as a grid, or the other way round. A widget only changes if both answers contain new figures for it.
  */
 export function updateWidgets(
   stored: readonly WidgetAnswer[],

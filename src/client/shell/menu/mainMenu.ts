@@ -89,7 +89,8 @@ function createAllEntries(app: App): readonly MenuEntry[] {
       text: texts.RECONNECT,
       icon: "reconnectb.svg",
       className: "reconnect-img",
-      // After a logout, the next person at the device must not be able to sign in as the previous user.
+      // Hidden after a logout, because the next person at the device must not be able to sign in as the
+      // previous user.
       isShown:
         !isLoggedIn &&
         mainPage.isOfflineMode &&

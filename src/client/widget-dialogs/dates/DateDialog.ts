@@ -33,7 +33,7 @@ interface OpenSetup {
 interface PendingSetups {
   /** The date setups that the user has changed or added, by their index. */
   readonly editors: ReadonlyMap<number, DateSetupEditor>;
-  /** All date setups of the widget, including these changes. Undefined if there are no changes. */
+  /** All date setups of the widget, including the user's changes. Undefined if there are no changes. */
   readonly dateSetups: readonly DateSetup[] | undefined;
 }
 
@@ -134,7 +134,7 @@ export class DateDialog implements WidgetDialog {
       ...opened,
       dateSetups: this.#mergePendingSetups(dateSetups, opened.dateSetups, index),
     };
-    // The user can apply a new date setup without editing it.
+    // A new date setup counts as a change, so that the user can apply it without editing it.
     if (isNew) this.#addPendingSetup(this.currentSetup);
   }
 
@@ -147,7 +147,10 @@ export class DateDialog implements WidgetDialog {
     void this.openSetup(this.dateSetupIndex ?? 0);
   }
 
-  /** Asks the user, and then removes a date setup at once. This also applies the changes to all others. */
+  /**
+   * Asks the user, and then removes a date setup at once. Changes to the other date setups are then applied,
+   * too.
+   */
   async removeSetup({ index, label }: ListedSetup): Promise<void> {
     const { messages, texts } = this.#app;
     const question = format(texts.CONFIRM_DELETE_NODE, escapeMarkup(label));
@@ -233,7 +236,8 @@ export class DateDialog implements WidgetDialog {
 
   /**
    * Returns the index of the date setup that was open when the user left the previous dialog, so that this
-   * one opens it again. Undefined if the changes there were applied: then, this dialog starts with the list.
+   * dialog opens it again. Undefined if the changes there were applied, because the dialog then starts with
+   * the list.
    */
   #findLastOpenIndex(previousDialog: WidgetDialog | undefined): number | undefined {
     if (!(previousDialog instanceof DateDialog) || previousDialog.widget !== this.widget)
@@ -250,8 +254,8 @@ export class DateDialog implements WidgetDialog {
   }
 
   /**
-   * Replaces one of the pending date setups with the one in the answer. The answer doesn't contain the
-   * pending changes to the others. A new date setup is the last one in it.
+   * Replaces one of the pending date setups with the one in the answer, which doesn't contain the pending
+   * changes to the others. If the date setup is new, it is the last one in the answer.
    */
   #mergePendingSetups(
     pendingSetups: OpenSetup["dateSetups"],

@@ -9,8 +9,8 @@ import {
 import type { DateSetup } from "./DateSetup.ts";
 
 /**
- * Sends the changed date setups of a widget. The answer contains the new ones of all widgets that share these
- * dates. Later requests repeat them.
+ * Sends the changed date setups of a widget. The answer contains new date setups for all widgets that share
+ * these dates, and later requests repeat them.
  */
 export async function saveDateSetups(
   dashboard: Dashboard,
@@ -38,7 +38,7 @@ export async function saveDateSetups(
     markOutdated(widget);
   }
   for (const each of dashboard.widgets) {
-    // Only the widgets that got new date setups with the answer.
+    // Only store the date setups of widgets that got new ones with the answer.
     if (each.dateSetups && !previousSetups.has(each.dateSetups)) {
       addDateSetupsToParameters(dashboard, each, request);
     }

@@ -27,8 +27,8 @@ export interface GroupBy extends KeyDimension {
    */
   readonly drillOrder?: number;
   /**
-   * The new position that the user has chosen in this order. `CROSS_BY` if the user has made this the
-   * cross-by.
+   * The new position that the user has chosen in the drill order. `CROSS_BY` if the user has made this
+   * group-by the cross-by.
    */
   readonly newOrder?: number;
   /** Whether this is the cross-by of a cross tab, which isn't part of the drill order. */

@@ -1,3 +1,4 @@
+import type { JsonObject } from "../../../shared/core/json.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { Panel } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
@@ -165,15 +166,15 @@ export class MeasuresDialog implements WidgetDialog {
     return supportsAdvancedMode(this.#dashboard, SET_MEASURES_FEATURE);
   }
 
-  get #measureParams() {
+  get #measureParams(): readonly JsonObject[] {
     return this.#toMeasureParams(this.entries);
   }
 
   /**
-   * Returns the entries in the format for requests. An exception widget also has entries for the numbers of
-   * passed and failed members. Advanced mode leaves them out, because it is only about measures.
+   * Returns the entries in the format for requests. In advanced mode, leaves out those that aren't measures:
+   * the numbers of passed and failed members in an exception widget.
    */
-  #toMeasureParams(entries: readonly MeasureEntry[]) {
+  #toMeasureParams(entries: readonly MeasureEntry[]): readonly JsonObject[] {
     const isLeftOut = isExceptionWidget(this.widget) && this.#isInAdvancedMode;
     return entries
       .filter(({ exceptionType }) => !isLeftOut || !exceptionType)

@@ -2,7 +2,9 @@ import { readTextOrNumber } from "../../../shared/core/readers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { MeasureEntry } from "./measureEntries.ts";
 
-/** Measures that share their dates. Those that belong to no group are together in one without a name. */
+/**
+ * Measures that share their dates. All measures without such a group are together in one that has no name.
+ */
 export interface MeasureGroup {
   readonly name: string | undefined;
   readonly dateSetupId: string | undefined;

@@ -19,8 +19,8 @@ const readMeasures = readList(
 );
 
 /**
- * Returns the measures for a request, or undefined if the widget already shows exactly these. Servers expect
- * the measure that the user has shown last at the end of the list.
+ * Returns the measures for a request, or undefined if the widget already shows exactly these. If the user has
+ * just made a measure visible, servers expect it at the end of the list.
  */
 export function buildMeasureVisibilities(
   rows: readonly MeasureEntry[],

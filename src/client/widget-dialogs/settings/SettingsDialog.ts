@@ -4,7 +4,7 @@ import { isTranslationOf } from "../../../shared/text/serverTexts.ts";
 import { ListPicker, type PickerOption } from "../../../shared/ui/choices/ListPicker.ts";
 import { Panel } from "../../../shared/ui/panel/Panel.ts";
 import type { App } from "../../app/App.ts";
-import { getWidgetTypeConfig } from "../../connection/WidgetTypeConfigs.ts";
+import { getWidgetTypeConfig, type WidgetTypeConfig } from "../../connection/WidgetTypeConfigs.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetDialog } from "../DialogCard.ts";
@@ -14,8 +14,8 @@ import { addChartTypeStep, listChartTypes } from "./chartTypes.ts";
 import { type GridType, listGridTypes } from "./gridTypes.ts";
 
 /**
- * The dialog for other settings of a widget: the prices with which its figures are calculated, and the types
- * of its grid and chart.
+ * The dialog for the prices with which a widget's figures are calculated, and for the types of its grid and
+ * chart.
  */
 export class SettingsDialog implements WidgetDialog {
   readonly #app: App;
@@ -55,8 +55,8 @@ export class SettingsDialog implements WidgetDialog {
   }
 
   /**
-   * The server stores a new type of the grid, so later requests don't contain it. They repeat the other
-   * settings.
+   * Applies the changed settings. The server stores a new type of the grid itself, but later requests must
+   * repeat the other settings.
    */
   async apply(): Promise<boolean> {
     const { properties: before } = this.widget;
@@ -93,7 +93,7 @@ export class SettingsDialog implements WidgetDialog {
     return chosen && { columnsGroupedBy: chosen.colAxis, rowsGroupedBy: chosen.rowAxis };
   }
 
-  get #widgetTypeConfig() {
+  get #widgetTypeConfig(): WidgetTypeConfig | undefined {
     return getWidgetTypeConfig(this.#app.session.response?.widgetTypeConfigs, this.widget.kind);
   }
 

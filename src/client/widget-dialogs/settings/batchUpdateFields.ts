@@ -7,8 +7,8 @@ export function batchUpdateFields(...actions: readonly JsonObject[]): RequestFie
 }
 
 /**
- * Returns the change of a widget's properties for `batchUpdateFields`. The server expects the properties as a
- * JSON text inside another one.
+ * Returns the change of a widget's properties for a request with several changes. The server expects the
+ * properties as a JSON text inside another one.
  */
 export function propertiesUpdateAction(properties: object): JsonObject {
   return { subAction: "updateProperties", properties: JSON.stringify(properties) };

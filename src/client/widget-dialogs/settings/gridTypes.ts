@@ -2,7 +2,10 @@ import type { JsonObject } from "../../../shared/core/json.ts";
 import { readTextOrNumber } from "../../../shared/core/readers.ts";
 import type { Texts } from "../../../shared/text/texts.ts";
 
-/** What the rows and columns of a grid are, such as "firstBy" and "measure". */
+/**
+ * A way to arrange a grid, for example with the members of the first group-by as rows ("firstBy") and the
+ * measures as columns ("measure").
+ */
 export interface GridType {
   readonly viewTitle: string;
   readonly rowAxis: string;

@@ -6,7 +6,7 @@ import type { AddWidgetConfig } from "../../connection/session/LoginResponse.ts"
 export interface WidgetTypeOption {
   /** The server's name for the type, such as "shareTrend". */
   readonly widgetType: string;
-  /** The same name in lower case, as in the client's tables. */
+  /** `widgetType` in lower case. */
   readonly kind: string;
   readonly displayName: string;
 }

@@ -33,7 +33,7 @@ export class ButtonWidget {
     const { navigationUrl, properties = {} } = this.#widget;
     const tapStep = createTapStep(this.#widget);
     if (tapStep) {
-      // The button changes all widgets, so the request must not name a single one.
+      // The button changes all widgets, so don't send the id of a single one.
       await update(this.#widget, { downLevel: tapStep, fields: { widgetId: undefined } });
     } else if (properties.actionType !== "dashboard") {
       // As on the server's own pages, the address may be relative to the server. If it begins with "www.", it
@@ -47,7 +47,7 @@ export class ButtonWidget {
       openExternalPage(buildViewerAddress(baseUrl, this.#addDataSetName(navigationUrl), features));
   }
 
-  /** Adds the name of the current data set, because the server's web page doesn't know it. */
+  /** Adds the name of the current data set to the link, because the server's web page needs it. */
   #addDataSetName(link: string): string {
     const query = new URLSearchParams(link);
     if (!query.get("ds")) query.set("ds", this.#host.user.dataSetName);

@@ -14,7 +14,7 @@ const MAX_REPORT_LENGTH = 5000;
 /** In letters, so that the message fits on a phone. */
 const MAX_NOTICE_LENGTH = 300;
 
-/** The first script in the page, so that it also reports errors of all others. */
+/** Must be the first script in the page. Otherwise, it would miss the errors of earlier ones. */
 const ERROR_REPORTER_SCRIPT = `<script>addEventListener("error", ({ message, error }) => {
   if (message) parent.postMessage({ scriptError: { message, stack: String(error?.stack ?? "") } }, "*");
 });</script>`;

@@ -17,8 +17,8 @@ export async function loadScriptElements(addresses: readonly string[]): Promise<
 
 /** Returns undefined if the client can't load the file. The custom view may still be able to. */
 async function readScript(address: string): Promise<string | undefined> {
-  // Copies on the device contain their scripts as data URLs. Many hosts forbid `fetch` for these in their
-  // content security policy.
+  // Offline copies of dashboards contain these scripts as data URLs. Many hosts forbid `fetch` for such URLs
+  // in their content security policy.
   const [, saved] = /^data:[^,]*;base64,(.*)$/.exec(address) ?? [];
   if (saved !== undefined) return new TextDecoder().decode(base64ToBytes(saved));
   try {

@@ -5,7 +5,7 @@ import type { DashboardLink } from "../WidgetProperties.ts";
 /** The state of the request for a widget whose data is missing. */
 export type LoadState = "loading" | { readonly failure: string };
 
-/** What the frame around a widget can use of its dashboard. */
+/** What the frame around a widget can use of the dashboard. */
 export interface FrameHost extends WidgetHost {
   /** Undefined if the widget is neither loading nor has failed to load. */
   loadStateOf(widget: Widget): LoadState | undefined;

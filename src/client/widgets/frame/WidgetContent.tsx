@@ -11,10 +11,7 @@ type Props = {
   widget: Widget;
   host: WidgetHost;
   views: WidgetViews;
-  /**
-   * Whether the widget is loading or has failed. Shown below the widget's name, or at the edge of outdated
-   * figures.
-   */
+  /** The loading dots or the error message of a widget without current figures. */
   children?: ReactNode;
 };
 

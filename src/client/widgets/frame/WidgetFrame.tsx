@@ -65,7 +65,7 @@ const Frame = observer(function Frame(props: Props) {
 export const LoadNote = observer(function LoadNote(props: Pick<Props, "widget" | "host">) {
   const { widget, host } = props;
   const state = host.loadStateOf(widget);
-  // The server had no figures when the copy was saved.
+  // This is an offline copy, and the server had no figures for the widget when the copy was saved.
   if (host.isOffline && viewOf(widget) === "overview") return <p>{host.texts.NO_DATA_AVAILABLE}</p>;
   if (state === undefined) return null;
   return (

@@ -45,7 +45,7 @@ type Props = {
   markup: string;
   className?: string;
   itemId?: string;
-  /** A drag scrolls the whole dashboard, even if it starts on the page. */
+  /** Whether a drag scrolls the whole dashboard, even if it starts on this page. */
   isPanModeOn?: boolean | undefined;
   /** Whether the page can't scroll at all. */
   blocksScrolling?: boolean | undefined;

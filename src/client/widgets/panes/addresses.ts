@@ -1,8 +1,8 @@
 const FOLDER = "UploadedImages";
 
 /**
- * Returns the address of an uploaded image. In copies on the device, `name` is a data URL with the image, and
- * is returned unchanged.
+ * Returns the address of an uploaded image. In an offline copy of a dashboard, `name` is a data URL with the
+ * image, and is returned unchanged.
  */
 export function imageAddress(baseUrl: string, name: string): string {
   if (name.startsWith("data:image/")) return name;
