@@ -9,7 +9,7 @@ import {
 } from "react";
 import { UnsavedInput } from "../../src/embedded/window/UnsavedInput.ts";
 import { preserveFocusVisibility } from "../../src/shared/ui/focus.ts";
-import { useFocusRecovery } from "../../src/shared/ui/useFocusRecovery.ts";
+import { useRestoreLostFocus } from "../../src/shared/ui/useRestoreLostFocus.ts";
 import { useUnloadWarning } from "../../src/shared/ui/useUnloadWarning.ts";
 import type { ViewerWindow } from "../windows/ViewerWindow.ts";
 import "./plain-window.css";
@@ -63,7 +63,7 @@ export function PlainWindow(props: Props) {
     window.hasUnsavedChanges = () => work.hasChanges && !isConfirmed;
   });
   useUnloadWarning(() => work.hasChanges);
-  useFocusRecovery(form);
+  useRestoreLostFocus(form);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (!staysOpen) window.close();

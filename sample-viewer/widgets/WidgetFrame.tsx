@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useRef } from "react";
-import { useFocusRecovery } from "../../src/shared/ui/useFocusRecovery.ts";
+import { useRestoreLostFocus } from "../../src/shared/ui/useRestoreLostFocus.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
 import type { ViewerWidget } from "../dashboard/ViewerWidget.ts";
 import type { Viewer } from "../Viewer.ts";
@@ -27,7 +27,7 @@ export const WidgetFrame = observer(function WidgetFrame(props: Props) {
   const { title } = useRecord(widget.record);
   const isSelected = viewer.selectedWidget === widget;
   const head = useRef<HTMLElement>(null);
-  useFocusRecovery(head);
+  useRestoreLostFocus(head);
   return (
     <section
       className="viewer-widget"

@@ -47,7 +47,7 @@ else {
  */
 function applyStartColors(): void {
   try {
-    // The client adds its path to the keys of everything that it stores (`clientPath`).
+    // The client adds its path to the keys of everything that it stores (`clientBasePath`).
     const { pathname } = new URL(".", location.href);
     const name = `${pathname === "/" ? "" : pathname}startColours`;
     document.documentElement.style.cssText = localStorage.getItem(name) ?? "";

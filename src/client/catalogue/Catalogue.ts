@@ -187,7 +187,7 @@ export class Catalogue {
    * Loads a list of folders and dashboards. It includes the changes that the user makes while it is loading.
    */
   async requestEntries(fields: RequestFields, options: RequestOptions) {
-    const applyNewerChanges = this.localChanges.collectNewerChanges();
+    const applyNewerChanges = this.localChanges.collectFutureChanges();
     const answer = await this.#app.connection.requestData<FolderAnswer>(
       { resource: "dashboard", ...fields },
       { sendInQuery: "GET", ...options },

@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { type RefObject, useRef, useState } from "react";
 import type { Texts } from "../../shared/text/texts.ts";
 import { useRovingTabIndex } from "../../shared/ui/choices/useRovingTabIndex.ts";
-import { useFocusRecovery } from "../../shared/ui/useFocusRecovery.ts";
+import { useRestoreLostFocus } from "../../shared/ui/useRestoreLostFocus.ts";
 import type { ChartContent } from "./ChartContent.ts";
 import "./chart-figures.css";
 
@@ -44,7 +44,7 @@ type FiguresProps = Props & { list: RefObject<HTMLElement | null> };
 
 const Figures = observer(function Figures({ content, drawing, list }: FiguresProps) {
   // New data may have fewer figures, so the focused one may disappear.
-  useFocusRecovery(list);
+  useRestoreLostFocus(list);
   return content.figuresByPosition.map((figures, place) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: the focus keeps its position when data changes.
     <div key={place} className="chart-place">

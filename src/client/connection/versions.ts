@@ -9,7 +9,7 @@ interface Version {
  * Returns the versions of the client and the server, with labels in the user's language. Unknown versions are
  * left out.
  */
-export function listVersions({ device, session, texts }: Entrance): readonly Version[] {
+export function listVersionNumbers({ device, session, texts }: Entrance): readonly Version[] {
   const { apiVersion, engineVersion } = session.versions;
   const versions = [
     { name: texts.VERSION_MOBILE_APP, version: device.app.version },

@@ -12,7 +12,7 @@ import { createRefusal } from "../connection/Failure.ts";
 import type { Features } from "../connection/Features.ts";
 import type { ColorPalette } from "../connection/session/LoginResponse.ts";
 import { LAYOUT_MODE, type StoredLocation, type User } from "../connection/User.ts";
-import { loadCompleteFilters, loadLongSelections } from "../filters/completeSelections.ts";
+import { loadCompleteFilters, loadMissingSelectedMembers } from "../filters/completeSelections.ts";
 import { isFilterSentAsWidget } from "../filters/readFilters.ts";
 import { SelectionSerializer } from "../filters/SelectionSerializer.ts";
 import { Interaction } from "../interaction/Interaction.ts";
@@ -148,7 +148,7 @@ export class Dashboard implements LayoutHost {
       widgetState ?? response.mobileWidgets ?? [],
       initialState.firstWidgetId,
     );
-    this.#hasInitialFilling = this.layout.fillingWidgets.length > 0;
+    this.#hasInitialFilling = this.layout.pageFillingWidgets.length > 0;
     this.editor = new LayoutEditor(app, this, restoredState.draft);
     observeFields(this);
     if (restoredState.notes) this.interaction.knowledge.restoreDrafts(restoredState.notes);
@@ -274,8 +274,8 @@ export class Dashboard implements LayoutHost {
 
   /** The action of the back button. Undefined if it only leaves the dashboard. */
   get backAction(): (() => void) | undefined {
-    const { canMaximize, fillingWidgets, restoreNormalSize } = this.layout;
-    const canRestore = canMaximize && fillingWidgets.length > 0 && !this.#hasInitialFilling;
+    const { canMaximize, pageFillingWidgets, restoreNormalSize } = this.layout;
+    const canRestore = canMaximize && pageFillingWidgets.length > 0 && !this.#hasInitialFilling;
     const backAction = this.interaction.backAction ?? this.editor.backAction;
     return (
       backAction ??
@@ -322,7 +322,7 @@ export class Dashboard implements LayoutHost {
     this.historyEntry.attachToCurrentPosition();
     this.#widgetLoader.loadVisibleWidgets();
     if (this.isOffline) return;
-    void loadLongSelections(this.#app, this);
+    void loadMissingSelectedMembers(this.#app, this);
     this.#autoRefresh.start();
   }
 

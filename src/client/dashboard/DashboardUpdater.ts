@@ -4,7 +4,10 @@ import type { JsonObject } from "../../shared/core/json.ts";
 import type { App } from "../app/App.ts";
 import type { Answer, RequestFields, RequestOptions } from "../connection/Connection.ts";
 import { createRefusal, type Failure, isResultUnknown } from "../connection/Failure.ts";
-import { loadLongSelections, restoreCompleteSelections } from "../filters/completeSelections.ts";
+import {
+  loadMissingSelectedMembers,
+  restoreCompleteSelections,
+} from "../filters/completeSelections.ts";
 import { isFilterSentAsWidget } from "../filters/readFilters.ts";
 import { syncButtonSteps } from "../widgets/button/buttonSteps.ts";
 import { type AnswerContent, classifyAnswer } from "../widgets/classifyAnswer.ts";
@@ -287,7 +290,7 @@ export class DashboardUpdater {
       before,
       this.#filterOrder.wasFirstWithCurrentFilters(requestNumber),
     );
-    void loadLongSelections(this.#app, dashboard);
+    void loadMissingSelectedMembers(this.#app, dashboard);
     this.#filterOrder.setFiltersFromAnswer(filters, sentFilters, requestNumber);
   }
 

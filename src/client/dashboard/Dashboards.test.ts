@@ -100,7 +100,7 @@ test.each([
     giveUp(app);
     await waitForAnswers();
     expect([device.page.hash, app.mask.isBlocking]).toEqual([hash, false]);
-    expect([app.dashboards.current, sales.layout.fillingWidgets]).toMatchObject([
+    expect([app.dashboards.current, sales.layout.pageFillingWidgets]).toMatchObject([
       sales,
       [{ id: 4 }],
     ]);

@@ -131,7 +131,7 @@ export class WidgetLoader {
     // Servers without `lazyLoadWidgets` have already sent the data of all slots, even if they describe a
     // widget as not loaded.
     const isLazy = features.hasFeature("lazyLoadWidgets") || !(layout instanceof SlotLayout);
-    return isLazy || layout.fillingWidgets.includes(widget);
+    return isLazy || layout.pageFillingWidgets.includes(widget);
   };
 
   readonly #isWaiting = (widget: Widget): boolean => this.#states.get(widget) === "waiting";

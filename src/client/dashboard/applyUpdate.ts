@@ -1,7 +1,7 @@
 import { compareStructural } from "mobx";
 import type { App } from "../app/App.ts";
 import { type Failure, isTemporary } from "../connection/Failure.ts";
-import { emptySelectionFields } from "../filters/selections.ts";
+import { createEmptySelectionFields } from "../filters/selections.ts";
 import type { Widget } from "../widgets/Widget.ts";
 import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
 import type { DownLevel, ParameterChange } from "../widgets/WidgetParameters.ts";
@@ -70,7 +70,7 @@ async function sendChange(
   const requestNumber = updater.markNextRequestAsChange();
   const oneTimeChange = begin({ parameters: oneTimeParameters });
   const request = updater.requestUpdate(
-    { widgetId: widget?.id, ...(skipFilters && emptySelectionFields(features)), ...fields },
+    { widgetId: widget?.id, ...(skipFilters && createEmptySelectionFields(features)), ...fields },
     { isRepeatable: !update.isStoredByServer, undo: update.undo },
     mergeOptions,
   );

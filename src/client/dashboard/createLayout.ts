@@ -28,14 +28,14 @@ export function createLayout(
     const isPinned = state.isExpanded ?? state.isContentExpanded;
     if (widget && isPinned !== undefined) setLinksVisible(widget, isPinned);
   }
-  const layout = hasFreeGrid(dashboard)
+  const layout = usesGridLayout(dashboard)
     ? createGridLayout(dashboard, widgets, states, width)
     : createSlotLayout(dashboard, widgets, states, firstWidgetId);
   const maximized = states.filter(({ isMaximized }) => isMaximized);
   const state = maximized.find(({ isActive }) => isActive) ?? maximized[0];
   const first =
     isSingleMode && !dashboard.isExploreView
-      ? findInitialFilling(layout, widgets, firstWidgetId)
+      ? findWidgetToMaximize(layout, widgets, firstWidgetId)
       : undefined;
   const filling = layout.widgets.find(({ id }) => id === state?.id) ?? first;
   if (filling) layout.maximizeWidget(filling);
@@ -46,7 +46,7 @@ export function createLayout(
  * Returns the widget that fills the page when the user has chosen to see one at a time. In a free grid, only
  * a widget from a link fills the page, because the user can scroll to all others.
  */
-function findInitialFilling(
+function findWidgetToMaximize(
   layout: Layout,
   widgets: readonly Widget[],
   firstWidgetId: number | undefined,
@@ -106,7 +106,7 @@ export function setLinksVisible(widget: Widget, isVisible: boolean): void {
  * Whether the dashboard has a free grid instead of fixed slots. A free grid adapts to the width of the
  * screen.
  */
-export function hasFreeGrid({ isExploreView, preferences }: DashboardDescription): boolean {
+export function usesGridLayout({ isExploreView, preferences }: DashboardDescription): boolean {
   const isForPhones = readBreakpoints(preferences?.breakpointConfigs)?.some(
     ({ name, enabledForMobile }) => name === "mobile" && enabledForMobile,
   );

@@ -52,7 +52,7 @@ test("a widget in a tab can fill the page, and still does so when the user retur
   prepare("update", answer(5));
   sales.layout.maximizeWidget(widgetOf(sales, 5));
   await waitForAnswers();
-  expect(idsOf(sales.layout.fillingWidgets)).toEqual([2, 5]);
+  expect(idsOf(sales.layout.pageFillingWidgets)).toEqual([2, 5]);
   expect(idsOf(sales.layout.visibleWidgets)).toEqual([5]);
   await open(otherDashboard());
 
@@ -61,7 +61,7 @@ test("a widget in a tab can fill the page, and still does so when the user retur
   await waitForAnswers();
   const { current = sales } = app.dashboards;
   expect(current).not.toBe(sales);
-  expect(idsOf(current.layout.fillingWidgets)).toEqual([2, 5]);
+  expect(idsOf(current.layout.pageFillingWidgets)).toEqual([2, 5]);
   prepare("update", answer(1, 4));
   current.layout.restoreNormalSize();
   await waitForAnswers();
@@ -137,7 +137,7 @@ test("the back button first restores an enlarged widget, and then leaves the das
   sales.layout.maximizeWidget(widgetOf(sales, 1));
   device.page.back();
   await waitForAnswers();
-  expect([app.dashboards.current, idsOf(sales.layout.fillingWidgets)]).toEqual([sales, []]);
+  expect([app.dashboards.current, idsOf(sales.layout.pageFillingWidgets)]).toEqual([sales, []]);
   device.page.back();
   await waitForAnswers();
   expect(app.dashboards.current).toBeUndefined();

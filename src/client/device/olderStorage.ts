@@ -1,7 +1,7 @@
 import { promisifyRequest } from "idb-keyval";
 import { log } from "../../shared/core/log.ts";
 import { waitAtMost } from "../../shared/core/withTimeout.ts";
-import { clientPath } from "./clientPath.ts";
+import { clientBasePath } from "./clientBasePath.ts";
 
 /**
  * A client at the root of the host stores this key. It means that all values without a path in their name
@@ -22,7 +22,7 @@ const OPENING_TIMEOUT_MS = 5000;
  */
 export function findOlderTextStorage(): Pick<Storage, "getItem"> | undefined {
   try {
-    if (clientPath() !== "") return localStorage.getItem(ROOT_KEY) ? undefined : localStorage;
+    if (clientBasePath() !== "") return localStorage.getItem(ROOT_KEY) ? undefined : localStorage;
     localStorage.setItem(ROOT_KEY, "true");
   } catch (error) {
     log.debug("The browser keeps no texts for this page", error);
@@ -35,7 +35,7 @@ export function findOlderTextStorage(): Pick<Storage, "getItem"> | undefined {
  * `orvane`. Even older ones used other names, so the database is recognised by its contents.
  */
 export async function readOlderDatabase(): Promise<ReadonlyMap<string, unknown>> {
-  const path = clientPath();
+  const path = clientBasePath();
   if (path !== "" && !findOlderTextStorage()) return new Map();
   const databases = (await indexedDB.databases?.()) ?? [];
   const names = new Set(["orvane", ...databases.map(({ name = "" }) => name)]);

@@ -2,7 +2,7 @@ import { createStore, del, get, promisifyRequest, set, type UseStore } from "idb
 import { EventEmitter } from "../../shared/core/EventEmitter.ts";
 import { log } from "../../shared/core/log.ts";
 import type { TextStorage } from "../../shared/core/RecordStore.ts";
-import { clientPath } from "./clientPath.ts";
+import { clientBasePath } from "./clientBasePath.ts";
 import type { AsyncStore, Device } from "./Device.ts";
 import { readOlderDatabase } from "./olderStorage.ts";
 
@@ -18,7 +18,7 @@ export function createTextStorage(
   open: () => Storage,
   older?: Pick<Storage, "getItem">,
 ): TextStorage {
-  const path = clientPath();
+  const path = clientBasePath();
   try {
     const texts = open();
     return {
@@ -37,7 +37,7 @@ export function createTextStorage(
 
 export function createTextChangeEvents(): Device["textStorageChanges"] {
   const changes: Device["textStorageChanges"] = new EventEmitter();
-  const path = clientPath();
+  const path = clientBasePath();
   const fireChanged = (key: string | null) => {
     if (key?.startsWith(path)) changes.fireEvent("changed", key.slice(path.length));
   };
@@ -65,7 +65,7 @@ function readTexts(): Map<string, string> {
 
 /** Some browsers never report that they can't open a database. Therefore, there is a timeout. */
 function openDatabase(): UseStore {
-  const store = createStore(`orvane${clientPath()}`, "values");
+  const store = createStore(`orvane${clientBasePath()}`, "values");
   let hasAnswered = false;
   let isOpen = false;
   const opened = Promise.race([

@@ -1,4 +1,4 @@
-import { isSameList } from "../../shared/core/isSameList.ts";
+import { areShallowEqual } from "../../shared/core/areShallowEqual.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 import type { Features } from "../connection/Features.ts";
 import type { Filter } from "../widgets/Filter.ts";
@@ -25,7 +25,7 @@ export class SelectionSerializer {
       features.flags,
       ...filters.flatMap((filter) => Object.values(filter.getSavedFields())),
     ];
-    if (isSameList(source, before)) return this.#lastResult;
+    if (areShallowEqual(source, before)) return this.#lastResult;
     this.#lastSource = source;
     const text = serializeSelections(filters, features);
     const compressedText = compressSelections(text);

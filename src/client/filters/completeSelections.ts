@@ -55,7 +55,7 @@ export async function loadCompleteFilters(
  * dashboard's handle becomes invalid. Sends one request after the other, because each contains all
  * selections, and several at once would delay the user's own requests.
  */
-export async function loadLongSelections(app: App, dashboard: Dashboard): Promise<void> {
+export async function loadMissingSelectedMembers(app: App, dashboard: Dashboard): Promise<void> {
   const isLong = (filter: Filter) =>
     !hasCompleteSelection(filter) && filter.chosenMembers.length >= MIN_LISTED_MEMBERS;
   const long = dashboard.filters.filter(isLong);

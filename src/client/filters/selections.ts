@@ -65,7 +65,7 @@ export function selectionTextToFields(text: string, features: Features): Request
 }
 
 /** Returns the field for a request about all members, whatever the user has selected. */
-export function emptySelectionFields(features: Features): RequestFields {
+export function createEmptySelectionFields(features: Features): RequestFields {
   return { [selectionFieldName(features)]: "{}" };
 }
 

@@ -211,6 +211,6 @@ export class Interaction {
   /** Call when a widget was removed from the dashboard. Closes its card, and forgets its selected rows. */
   forgetRemovedWidget(widget: Widget): void {
     if (this.selectedRows?.widget === widget) this.selectedRows = undefined;
-    if (this.lastCard?.widget === widget) this.lastCard.panel.closeAfterApplying();
+    if (this.lastCard?.widget === widget) this.lastCard.panel.closeAfterPendingApply();
   }
 }

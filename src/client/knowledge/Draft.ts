@@ -1,4 +1,4 @@
-import { cleanAddress } from "../../shared/core/links.ts";
+import { trimAddress } from "../../shared/core/links.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { RequestFields } from "../connection/Connection.ts";
 
@@ -107,7 +107,7 @@ export class Draft {
     if (kind === "comment") return { commentText: text };
     const resource = { resourceTitle: title, resourceDescription: text };
     return kind === "link"
-      ? { ...resource, resourceLinkUrl: cleanAddress(link) }
+      ? { ...resource, resourceLinkUrl: trimAddress(link) }
       : { ...resource, resourceUploadedFile: photo?.name };
   }
 }

@@ -1,4 +1,4 @@
-import { cleanAddress, decodeUri, isSafeLink } from "../../shared/core/links.ts";
+import { decodeUri, isSafeLink, trimAddress } from "../../shared/core/links.ts";
 import {
   type Reader,
   readBoolean,
@@ -112,6 +112,6 @@ function parseUtcTime(text: string): Date | undefined {
  * to a scheme.
  */
 function addMissingScheme(link: string): string {
-  const address = cleanAddress(link);
+  const address = trimAddress(link);
   return /^[a-z][a-z\d+.-]*:(?!\d)/i.test(address) ? address : `http://${address}`;
 }

@@ -34,7 +34,7 @@ type Props = {
 export const Cell = observer(function Cell(props: Props) {
   const { layout, host, isFilling, widget, number, hasHeader, itemId } = props;
   const { className, style, children, bar } = props;
-  const isCovered = !isFilling && layout.fillingWidgets.length > 0;
+  const isCovered = !isFilling && layout.pageFillingWidgets.length > 0;
   const selectionWidget = host.interaction.selection?.widget;
   const isDisabled = selectionWidget !== undefined && selectionWidget !== widget;
   const hasTray = isFilling && layout.widgets.length > 1;

@@ -34,7 +34,7 @@ export interface Layout {
    * The widgets that fill the page: a single one, or a tab widget and the widget in it. Empty if several
    * widgets share the page.
    */
-  readonly fillingWidgets: readonly Widget[];
+  readonly pageFillingWidgets: readonly Widget[];
   /** Whether widgets can be enlarged to fill the page. */
   readonly canMaximize: boolean;
   /** Only free grids have this mode. */

@@ -28,7 +28,7 @@ export class PanMode {
 
   /** Whether the user can turn pan mode on or off. */
   get isAvailable(): boolean {
-    return this.isOverflowing && this.#layout.fillingWidgets.length === 0;
+    return this.isOverflowing && this.#layout.pageFillingWidgets.length === 0;
   }
 
   get isOn(): boolean {

@@ -30,7 +30,7 @@ export const WidgetHeader = observer(function WidgetHeader(props: Props) {
           <Icon src="bellg.svg" />
         </span>
       )}
-      {layout.canMaximize && layout.fillingWidgets.includes(widget) && (
+      {layout.canMaximize && layout.pageFillingWidgets.includes(widget) && (
         <IconButton
           className="restore-icon"
           data-item-id="restore"

@@ -1,7 +1,7 @@
 import { strToU8, zipSync } from "fflate";
 import { formatDate } from "../../shared/text/dateFormats.ts";
 import type { Entrance, LogDelivery } from "../connection/Entrance.ts";
-import { listVersions } from "../connection/versions.ts";
+import { listVersionNumbers } from "../connection/versions.ts";
 import type { LogEntry } from "./LogStore.ts";
 
 /** ZIP files can't contain older dates. The clock of a device whose battery was empty may start at 1970. */
@@ -40,7 +40,7 @@ export async function sendLog(
 async function describeClient(entrance: Entrance): Promise<string[]> {
   const system = await entrance.device.describeSystem();
   const facts = [
-    ...listVersions(entrance).map(({ name, version }) => [name, version]),
+    ...listVersionNumbers(entrance).map(({ name, version }) => [name, version]),
     ["OS", system.os],
     ["Device Type", system.deviceType],
     ["Browser Name", system.browserName],

@@ -207,7 +207,7 @@ test("after a reload, a copy has the same enlarged widget and page size", async 
   const { client } = await openClient({ device, server });
   await expect.poll(() => client.app?.dashboards.current?.isOffline).toBe(true);
   const again = client.app?.dashboards.current;
-  expect(again?.layout.fillingWidgets.map(({ id }) => id)).toEqual([widget.id]);
+  expect(again?.layout.pageFillingWidgets.map(({ id }) => id)).toEqual([widget.id]);
   expect(again?.parameters.getWidgetParameter(widget.id, "gridPageSize")).toBe(77);
 });
 

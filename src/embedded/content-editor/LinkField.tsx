@@ -1,7 +1,7 @@
 import type { ChainedCommands, Editor } from "@tiptap/react";
 import { type FocusEvent, type MouseEvent, useId, useState } from "react";
 import { flushSync } from "react-dom";
-import { cleanAddress, isSafeLink } from "../../shared/core/links.ts";
+import { isSafeLink, trimAddress } from "../../shared/core/links.ts";
 import { Button } from "../controls/Button.tsx";
 import { TextBox } from "../controls/fields/TextBox.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
@@ -101,7 +101,7 @@ function setOrRemoveLink(chain: ChainedCommands, address: string, hasLinkText: b
 
 /** Returns undefined if the address is invalid. Adds "https://" if the user has left it out. */
 function parseLinkAddress(typed: string): string | undefined {
-  const address = cleanAddress(typed);
+  const address = trimAddress(typed);
   if (address === "" || isSafeLink(address)) return address;
   const completeAddress = `https://${address}`;
   const isWithoutProtocol = /^[^\s/@:]+(:\d+)?(\/\S*)?$/.test(address);

@@ -5,14 +5,14 @@ import { format } from "../../shared/text/texts.ts";
 import { Button } from "../controls/Button.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { useDialog } from "../window/DialogFrame.tsx";
-import { cleanEditorMarkup } from "./cleanEditorMarkup.ts";
 import { cleanPastedMarkup } from "./cleanPastedMarkup.ts";
 import { listLostMarkup } from "./listLostMarkup.ts";
-import { normalizeMarkup } from "./normalizeMarkup.ts";
 import { plainTextToSlice } from "./plainTextToSlice.ts";
 import { RichTextToolbar } from "./RichTextToolbar.tsx";
 import { createChangeGuard, richTextExtensions } from "./richTextExtensions.ts";
 import { sliceToPlainText } from "./sliceToPlainText.ts";
+import { toEditorMarkup } from "./toEditorMarkup.ts";
+import { toSavedMarkup } from "./toSavedMarkup.ts";
 import { removeTrailingBreaks } from "./trailingBreaks.ts";
 import "./rich-text-editor.css";
 
@@ -31,7 +31,7 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
   const texts = useEmbeddedTexts();
   const { requestClose } = useDialog();
   const [original] = useState(content);
-  const [normalized] = useState(() => normalizeMarkup(original));
+  const [normalized] = useState(() => toEditorMarkup(original));
   const [isWarningShown, setWarningShown] = useState(false);
   const isLossAllowed = useRef(false);
   const ensureChangeAllowed = () => {
@@ -64,7 +64,7 @@ export function RichTextEditor({ content, isEditable, onChange }: Props) {
     const handleUpdate = ({ transaction }: { transaction: { docChanged: boolean } }) => {
       if (!transaction.docChanged) return;
       // If all changes were undone, report the original markup.
-      reportChange(editor.state.doc.eq(start) ? original : cleanEditorMarkup(editor.getHTML()));
+      reportChange(editor.state.doc.eq(start) ? original : toSavedMarkup(editor.getHTML()));
     };
     editor.on("update", handleUpdate);
     return () => void editor.off("update", handleUpdate);

@@ -15,7 +15,7 @@ type Props = { filter: DynamicFilter };
 
 export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Props) {
   const texts = useEmbeddedTexts();
-  const { host, cube, equivalent = null, storedKey } = filter;
+  const { host, cube, priceBasis = null, storedKey } = filter;
   const { availableCubeOptions: cubes = [], equivs = [] } = host;
   const periods = toOptions(texts, PERIODS);
   const filterKinds = toOptions(texts, APPLIED_FILTERS);
@@ -53,9 +53,9 @@ export const AdvancedOptions = observer(function AdvancedOptions({ filter }: Pro
         <Select
           label={texts.EQUIVALENT}
           options={equivs}
-          value={equivalent}
+          value={priceBasis}
           isDisabled={equivs.length < 2}
-          onSelectionChange={filter.setEquivalent}
+          onSelectionChange={filter.setPriceBasis}
         />
       </Field>
       <Field label={texts.IDS_ST_OFTHESE_ADV_PASSED}>

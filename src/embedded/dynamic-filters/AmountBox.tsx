@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import { classNames } from "../../shared/ui/classNames.ts";
-import { joinLinesWithTabs } from "../controls/fields/joinLinesWithTabs.ts";
+import { replaceLineBreaksWithTabs } from "../controls/fields/replaceLineBreaksWithTabs.ts";
 import { replaceNumpadDecimal } from "../controls/fields/replaceNumpadDecimal.ts";
 import { selectAllOnFirstClick } from "../controls/fields/selectAllOnFirstClick.ts";
 import { TextBox } from "../controls/fields/TextBox.tsx";
@@ -73,8 +73,8 @@ export function AmountBox({ value, label, errorMessageId, onChange }: Props) {
         if (formatTypedAmount(text, value, insertedText.current) === undefined)
           event.preventDefault();
       }}
-      onPaste={joinLinesWithTabs}
-      onDrop={joinLinesWithTabs}
+      onPaste={replaceLineBreaksWithTabs}
+      onDrop={replaceLineBreaksWithTabs}
       onChange={change}
     />
   );

@@ -18,12 +18,12 @@ import { DialogExchange } from "../window/DialogExchange.ts";
 import { createFilterUpdateProxy } from "./createFilterUpdateProxy.ts";
 import type { MeasureFigure } from "./criteria/codecs.ts";
 import { createDefaultRule, Formula, findRuleError, type Rule } from "./criteria/Formula.ts";
-import type { DateSetup, Equivalent, FilterHost, SaveFilter } from "./FilterHost.ts";
+import type { DateSetup, FilterHost, PriceBasis, SaveFilter } from "./FilterHost.ts";
 import { IncludedFilters } from "./IncludedFilters.ts";
 import {
   type FilterKey,
   findInitialCube,
-  findInitialEquivalent,
+  findInitialPriceBasis,
   readFilterKey,
 } from "./initialChoices.ts";
 import { listMeasuresOfKey, type Measure, type MeasureGroup, readMeasures } from "./measures.ts";
@@ -53,7 +53,7 @@ export class DynamicFilter {
   isAnd: boolean;
   rows: readonly RuleRow[] = [];
   cube: Option<unknown>;
-  equivalent: Equivalent | undefined;
+  priceBasis: PriceBasis | undefined;
   periods: string;
   dateSetup: DateSetup | undefined;
   hasOwnDates: boolean;
@@ -72,7 +72,7 @@ export class DynamicFilter {
     this.storedKey = readFilterKey(stored.keyDimension ?? stored.accumulateBy);
     this.key = this.storedKey;
     this.cube = findInitialCube(host);
-    this.equivalent = findInitialEquivalent(host);
+    this.priceBasis = findInitialPriceBasis(host);
     this.periods = String(stored.periods ?? stored.timePeriodCriteria ?? "allTotal");
     this.dateSetup = isObject(stored.dynamicFilterDateSetup)
       ? stored.dynamicFilterDateSetup
@@ -105,10 +105,10 @@ export class DynamicFilter {
 
   /** Whether the selected cube lacks the key of the stored filter. */
   get isCubeInvalid(): boolean {
-    return this.exchange.isReady && this.#lacksStoredKey;
+    return this.exchange.isReady && this.#isStoredKeyUnavailable;
   }
 
-  get #lacksStoredKey(): boolean {
+  get #isStoredKeyUnavailable(): boolean {
     return this.storedKey !== undefined && !this.#findKey(this.storedKey);
   }
 
@@ -166,8 +166,8 @@ export class DynamicFilter {
     void this.exchange.reload();
   }
 
-  setEquivalent(equiv: Equivalent): void {
-    this.equivalent = equiv;
+  setPriceBasis(priceBasis: PriceBasis): void {
+    this.priceBasis = priceBasis;
   }
 
   setPeriods(periods: string): void {
@@ -305,7 +305,7 @@ export class DynamicFilter {
     this.key = (this.key && this.#findKey(this.key)) ?? this.storedKey ?? keys[0];
     if (this.rows.length === 0) this.addRule();
     // Open the advanced options, because they show why the filter can't be saved.
-    if (this.#lacksStoredKey && !this.areAdvancedOptionsShown) this.toggleAdvancedOptions();
+    if (this.#isStoredKeyUnavailable && !this.areAdvancedOptionsShown) this.toggleAdvancedOptions();
     if (keys.length > 0) this.includedFilters.showOnlyForKeys(keys.map(({ keyId }) => keyId));
   }
 
@@ -350,7 +350,7 @@ export class DynamicFilter {
       accumulateBy: this.key,
       dynamicFilterName: dynamicFilterName ?? null,
       criteria: this.#formula.toStoredFormula(this.isAnd, rules),
-      equivName: this.equivalent?.value,
+      equivName: this.priceBasis?.value,
       timePeriodCriteria: this.periods,
       linkedFilters: null,
       dynamicFilterDateSetup: this.#ownDates,

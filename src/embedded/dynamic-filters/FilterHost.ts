@@ -3,7 +3,7 @@ import type { Option } from "../controls/choices/Select.tsx";
 import type { WidgetId } from "../host/HostApi.ts";
 import type { FilterItem } from "./filterItems.ts";
 
-export interface Equivalent extends Option {
+export interface PriceBasis extends Option {
   readonly id?: unknown;
 }
 
@@ -48,7 +48,7 @@ export interface FilterHost {
   readonly existingDynamicFilter?: JsonObject | null;
   readonly availableCubeOptions?: readonly Option<unknown>[];
   readonly cubeId?: unknown;
-  readonly equivs?: readonly Equivalent[];
+  readonly equivs?: readonly PriceBasis[];
   readonly dateSetupId?: unknown;
   /** Missing for a filter of the whole dashboard. */
   readonly widgetId?: WidgetId | null;

@@ -1,4 +1,4 @@
-import { isSameList } from "../../shared/core/isSameList.ts";
+import { areShallowEqual } from "../../shared/core/areShallowEqual.ts";
 import { isObject, toList } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import type { OpenFiltersDialog } from "./FilterHost.ts";
@@ -48,7 +48,7 @@ export class IncludedFilters {
     const all = [...this.items, ...this.#hiddenItems];
     const available = all.filter(isAvailable);
     this.#hiddenItems = all.filter((item) => !isAvailable(item));
-    if (!isSameList(available, this.items)) this.#setItems(available);
+    if (!areShallowEqual(available, this.items)) this.#setItems(available);
   }
 
   #setItems(items: readonly FilterItem[]): void {

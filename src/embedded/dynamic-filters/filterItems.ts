@@ -36,7 +36,7 @@ export function hasSameDimension(one: FilterItem, other: FilterItem): boolean {
  * Whether both are the same filter. A filter that was never saved has no id, so it only equals itself and the
  * page's copies of it.
  */
-export function isSameFilter(one: FilterItem, other: FilterItem): boolean {
+export function referToSameFilter(one: FilterItem, other: FilterItem): boolean {
   const { filterTreeFilter: rules } = one;
   if (one === other || (rules && rules === other.filterTreeFilter)) return true;
   const isAnonymous = one.collectionSubType === "anonymous";
@@ -76,7 +76,7 @@ export function mergeFilterItems(
   items: readonly FilterItem[],
   changes: readonly FilterItem[],
 ): readonly FilterItem[] {
-  const others = items.filter((item) => !changes.some((other) => isSameFilter(item, other)));
+  const others = items.filter((item) => !changes.some((other) => referToSameFilter(item, other)));
   return [...others, ...changes.filter(({ selected }) => selected === true)].map((item) => ({
     ...toIncludedFilter(item),
     isFilterOnDynamic: true,

@@ -1,7 +1,7 @@
 import { toObject } from "../../shared/core/json.ts";
 import type { Option } from "../controls/choices/Select.tsx";
 import { isSameId } from "../host/HostApi.ts";
-import type { Equivalent, FilterHost } from "./FilterHost.ts";
+import type { FilterHost, PriceBasis } from "./FilterHost.ts";
 
 /** A key whose members can be filtered, as the server lists it. */
 export interface FilterKey extends Option<unknown> {
@@ -25,12 +25,12 @@ export function findInitialCube(host: FilterHost): Option<unknown> {
   return listed ?? { value: cubeIdToFind, label: "" };
 }
 
-export function findInitialEquivalent({
+export function findInitialPriceBasis({
   equivs = [],
   existingDynamicFilter,
-}: FilterHost): Equivalent | undefined {
+}: FilterHost): PriceBasis | undefined {
   const { equivId, equivName } = toObject(existingDynamicFilter);
-  const isStored = ({ id, value }: Equivalent) =>
+  const isStored = ({ id, value }: PriceBasis) =>
     equivId == null ? value === equivName : isSameId(id, equivId);
   return equivs.find(isStored) ?? equivs[0];
 }

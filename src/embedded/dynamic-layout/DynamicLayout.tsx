@@ -10,7 +10,7 @@ import {
 } from "../../shared/dashboard-grid/WidgetGrid.tsx";
 import type { DynamicWidgetEntry } from "../../shared/dashboard-grid/widgetEntries.ts";
 import { useAppState } from "../host/AppState.tsx";
-import { useDataStream } from "../host/useDataStream.ts";
+import { useUpdatesFromServer } from "../host/useUpdatesFromServer.ts";
 import { CrossGridDrag } from "./CrossGridDrag.ts";
 import "./cross-grid-drag.css";
 import { type HostedWidget, toWidgetEntry } from "./HostedWidget.tsx";
@@ -55,7 +55,7 @@ function ResponsiveGrid(props: ResponsiveGridProps & { entries: readonly Dynamic
   const { invokeApi } = useAppState();
   // The stream reports changes of the whole dashboard, so grids in tabs don't open their own. Browsers allow
   // only six connections to a server.
-  useDataStream(levelDetails?.level === 2 ? undefined : invokeApi);
+  useUpdatesFromServer(levelDetails?.level === 2 ? undefined : invokeApi);
   const container = useRef<HTMLDivElement>(null);
   const [availableSize, setAvailableSize] = useState({ width: 0, height: 0 });
   useEffect(() => {

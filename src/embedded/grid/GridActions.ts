@@ -76,5 +76,5 @@ async function saveColumnMove(grid: GridWidget, { moved, neighbour }: ColumnMove
   const fields = { oldIndex, newIndex: neighbour.colId, groupType };
   await changeGrid(grid, fields, { action: "movecolumns" });
   // The server may have refused the move, so show the server's order of columns again.
-  grid.columns.discardPendingMove();
+  grid.columns.returnToServerOrder();
 }

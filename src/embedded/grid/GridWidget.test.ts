@@ -356,14 +356,14 @@ test("the grid marks the selected member, and scrolls to it once if the page req
   record.set("selectedMember", { index: 30, encodedHostCode: row?.encodedHostcode });
   record.set("scrollWhenZero", 1);
   const next = new GridWidget(grid.host);
-  expect([next.selection.selectedLine?.row, next.indexToReveal]).toEqual([row, 30]);
-  next.clearIndexToReveal();
-  expect(new GridWidget(grid.host).indexToReveal).toBeUndefined();
+  expect([next.selection.selectedLine?.row, next.scrollTargetIndex]).toEqual([row, 30]);
+  next.clearScrollTarget();
+  expect(new GridWidget(grid.host).scrollTargetIndex).toBeUndefined();
   // The selected member may be on another page.
   record.set("selectedMember", { index: 130, encodedHostCode: "?" });
   record.set("scrollWhenZero", 1);
   const other = new GridWidget(grid.host);
-  expect([other.selection.selectedLine, other.indexToReveal]).toEqual([undefined, undefined]);
+  expect([other.selection.selectedLine, other.scrollTargetIndex]).toEqual([undefined, undefined]);
 });
 
 test("the grid scrolls only once to a member that was selected elsewhere", async () => {
@@ -373,10 +373,10 @@ test("the grid scrolls only once to a member that was selected elsewhere", async
   const tell = (title: string) =>
     apply({ selectedMember, swapGrid: { records: rows.map((row) => ({ ...row, title })) } });
   tell("first");
-  expect(grid.indexToReveal).toBe(80);
-  grid.clearIndexToReveal();
+  expect(grid.scrollTargetIndex).toBe(80);
+  grid.clearScrollTarget();
   tell("second");
-  expect(grid.indexToReveal).toBeUndefined();
+  expect(grid.scrollTargetIndex).toBeUndefined();
 });
 
 test("the grid doesn't scroll back to the selected member when further answers contain it", async () => {
@@ -389,11 +389,11 @@ test("the grid doesn't scroll back to the selected member when further answers c
     apply({ properties: { hideGridTotals } });
   };
   tell(30, true);
-  expect(grid.indexToReveal).toBe(30);
-  grid.clearIndexToReveal();
+  expect(grid.scrollTargetIndex).toBe(30);
+  grid.clearScrollTarget();
   tell(30, false);
   tell(12, true);
-  expect(grid.indexToReveal).toBeUndefined();
+  expect(grid.scrollTargetIndex).toBeUndefined();
 });
 
 test("after drilling into a member, the grid scrolls to the first row, but not after other answers", async () => {
@@ -401,7 +401,7 @@ test("after drilling into a member, the grid scrolls to the first row, but not a
   const [first, second] = toObjects(record.get("selectedBys"));
   const tell = (...selectedBys: readonly object[]) => {
     apply({ selectedBys, swapGrid: { records: grid.state.storedRows.toReversed() } });
-    return grid.indexToReveal;
+    return grid.scrollTargetIndex;
   };
   expect(tell({ ...first })).toBeUndefined();
   expect(tell({ ...first, drillOrder: 0 }, { ...second, drillOrder: 1 })).toBe(0);

@@ -82,7 +82,7 @@ export class GridWidget {
   /** How many views on the page show this grid. The same widget can be on the page twice. */
   #mountCount = 0;
   /** The index of the first-level row to which the view should scroll. */
-  indexToReveal: number | undefined = undefined;
+  scrollTargetIndex: number | undefined = undefined;
 
   constructor(host: GridHost) {
     this.host = host;
@@ -331,9 +331,9 @@ export class GridWidget {
     return changeGrid(this, { properties: JSON.stringify(hiddenTotals) }, { hiddenTotals });
   }
 
-  /** Call when the view has scrolled to `indexToReveal`. */
-  clearIndexToReveal(): void {
-    this.indexToReveal = undefined;
+  /** Call when the view has scrolled to `scrollTargetIndex`. */
+  clearScrollTarget(): void {
+    this.scrollTargetIndex = undefined;
     this.host.widgetRecord.set(SCROLL_TO_SELECTION_FIELD, null);
   }
 
@@ -355,7 +355,7 @@ export class GridWidget {
       const hasOtherSelection = this.selection.hasSelectionChangedSince(before.widgetData);
       if (mustHoldRows && !mustCollapse) this.#updateFiguresKeepingOrder(before);
       else this.showLoadedRows(isOrderUnchanged && !mustCollapse);
-      this.indexToReveal ??= firstIndexAfterDrill(before.widgetData, widgetData);
+      this.scrollTargetIndex ??= firstIndexAfterDrill(before.widgetData, widgetData);
       if (hasOtherSelection) this.#scrollToSelection();
       this.figureEntry.detachDraftIfCellGone();
       return;
@@ -363,7 +363,7 @@ export class GridWidget {
     const { groupingLevels, hasGroupingChanged } = widgetData;
     if (groupingLevels !== before.widgetData.groupingLevels && hasGroupingChanged)
       this.rowExpansion.reloadRegroupedRows();
-    if (this.selection.updateFromRecord(before.widgetData)) this.#scrollToSelection();
+    if (this.selection.updateIfMemberChanged(before.widgetData)) this.#scrollToSelection();
   };
 
   /**
@@ -401,7 +401,7 @@ export class GridWidget {
 
   /** Makes the view scroll to the selected member, if that is among the current rows. */
   #scrollToSelection(): void {
-    this.indexToReveal = this.selection.findSelectedIndex() ?? this.indexToReveal;
+    this.scrollTargetIndex = this.selection.findSelectedIndex() ?? this.scrollTargetIndex;
   }
 }
 

@@ -3,7 +3,7 @@ import { createRoot, type Root } from "react-dom/client";
 import { uuid } from "../../shared/core/uuid.ts";
 import { MissedEvents } from "./events.ts";
 import type { PageEvents } from "./hostPage.ts";
-import { restoreScrollAfterMove } from "./restoreScrollAfterMove.ts";
+import { preserveScrollOnMove } from "./preserveScrollOnMove.ts";
 import "./mount.css";
 
 interface MountedView {
@@ -57,7 +57,7 @@ export function unmount(target: Element): void {
 
 function createMount(target: Element, missedEvents: Partial<PageEvents>): MountedView {
   const viewElement = createViewElement();
-  restoreScrollAfterMove(viewElement);
+  preserveScrollOnMove(viewElement);
   const mountedView = { root: createViewRoot(viewElement), viewElement, missedEvents };
   mounted.set(target, mountedView);
   return mountedView;

@@ -112,7 +112,7 @@ export function hasServerFeature(name: string): boolean {
 }
 
 /** Returns the address of the event stream for the open dashboard, if the server has one. */
-export function getStreamAddress(): string | undefined {
+export function getEventStreamAddress(): string | undefined {
   const sid = hasServerFeature("dataStreaming") && getSid();
   return sid ? buildServerAddress("api", "dashboards", sid, "stream") : undefined;
 }

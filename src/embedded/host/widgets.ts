@@ -155,13 +155,13 @@ export async function changeWidget(
   address: string,
   change: object,
 ): Promise<void> {
-  applyWidgetResponse(
+  applyWidgetAnswer(
     await trackWidgetChange(changed, requestIfSupported(address, { method: "POST", body: change })),
   );
 }
 
 /** Makes the host page apply an answer that describes a widget. */
-export function applyWidgetResponse(answer: unknown): void {
+export function applyWidgetAnswer(answer: unknown): void {
   if (isObject(answer))
     callPageSafely(() => globalThis.EmbeddedViewApi?.handleWidgetResponse?.(answer));
 }

@@ -67,7 +67,7 @@ test("merging collections that exclude members creates another one that excludes
   const { state } = await open("Not Rebuilt", "Open All Year");
   const loading = state.exchange.load();
   // This has no effect while the dialog is loading.
-  state.toggleExcludesMembers();
+  state.toggleMemberExclusion();
   await loading;
   expect(state.excludesMembers).toBe(true);
   await state.merge();
@@ -78,8 +78,8 @@ test("the user's choice to exclude members stays when the server's proposal arri
   const { server, state } = await open("Not Rebuilt", "Open All Year");
   server.fail(PATH, { status: 0 });
   await state.exchange.load();
-  state.toggleExcludesMembers();
-  state.toggleExcludesMembers();
+  state.toggleMemberExclusion();
+  state.toggleMemberExclusion();
   await state.exchange.load();
   expect(state).toMatchObject({ excludesMembers: false, exchange: { isReady: true } });
 });
@@ -129,7 +129,7 @@ test("the user can't change anything while the server is merging", async () => {
   await state.exchange.load();
   const saving = state.merge();
   state.selectMergeType("shared");
-  state.toggleExcludesMembers();
+  state.toggleMemberExclusion();
   await saving;
   expect(state).toMatchObject({ mergeType: "all", excludesMembers: false });
   expect(namesOf(state.mergedCollection)).toHaveLength(7);

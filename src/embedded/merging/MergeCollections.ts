@@ -75,7 +75,7 @@ export class MergeCollections {
     });
   }
 
-  toggleExcludesMembers(): void {
+  toggleMemberExclusion(): void {
     this.#changeUnlessLoading({ chosenExclude: !this.excludesMembers });
   }
 

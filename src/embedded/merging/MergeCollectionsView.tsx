@@ -91,7 +91,7 @@ export const MergeCollectionsView = observer(function MergeCollectionsView(props
         className="collections-to-merge-list-exclude"
         label={texts.EXCLUDE_MEMBERS}
         checked={state.excludesMembers}
-        onChange={state.toggleExcludesMembers}
+        onChange={state.toggleMemberExclusion}
       />
     </EditDialog>
   );

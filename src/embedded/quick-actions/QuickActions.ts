@@ -174,7 +174,8 @@ export class QuickActions {
     if (!step || this.isLoading || this.isSubmitting) return;
     const kind = actionKinds[step.action.key];
     // Nothing is selected, so the following actions can't run either.
-    if (kind && "fetch" in kind && this.selectedOptions.length === 0) return this.#endSeries();
+    if (kind && "fetch" in kind && this.selectedOptions.length === 0)
+      return this.#endActionSeries();
     await this.#runStep(
       step,
       this.selectedOptions.map(({ entry }) => entry),
@@ -220,19 +221,19 @@ export class QuickActions {
     const presets = step.dispatchedAction && findPresets?.(entries, step.dispatchedAction);
     const presetValues = presets?.filter((entry) => entry !== undefined) ?? [];
     if (presetValues.length > 0) return this.#runStep(step, presetValues);
-    if (step.action.isParameterized) return this.#selectTypedAhead();
+    if (step.action.isParameterized) return this.#selectTypedAheadOptions();
     // For this action, the picker shows neither a list nor a message. Therefore, the page must show the
     // message.
     if (!message) return this.#startNextStep(step);
     reportFailure({ message });
-    this.#endSeries();
+    this.#endActionSeries();
   }
 
   /**
    * Selects the options that match the texts in `#typedAhead`. They are only submitted if each text has a
    * match.
    */
-  async #selectTypedAhead(): Promise<void> {
+  async #selectTypedAheadOptions(): Promise<void> {
     const found = this.#typedAhead.flatMap((text) => this.#findMatchingOptions(text)[0] ?? []);
     if (found.length === 0) return;
     const isAll = found.length === this.#typedAhead.length;
@@ -249,7 +250,7 @@ export class QuickActions {
 
   async #runStep(step: Step, values: readonly ActionValue[]): Promise<void> {
     // Values that were selected for one dashboard must not change another one.
-    if (!step.isOpen()) return this.#endSeries();
+    if (!step.isOpen()) return this.#endActionSeries();
     this.isSubmitting = true;
     try {
       const nextStep = await this.#runAction(step, values);
@@ -257,7 +258,7 @@ export class QuickActions {
     } catch (failure) {
       reportFailure(failure);
       // The following actions could change something else than the user wants.
-      if (this.step === step) this.#endSeries();
+      if (this.step === step) this.#endActionSeries();
     }
   }
 
@@ -285,7 +286,7 @@ export class QuickActions {
 
   async #startNextStep(step: Step): Promise<void> {
     const [action, ...pending] = step.pending;
-    if (!action) return this.#endSeries();
+    if (!action) return this.#endActionSeries();
     await this.#startStep({ ...step, action, pending });
   }
 
@@ -297,7 +298,7 @@ export class QuickActions {
     return { action, selectedKeyDimCreated, hostApi, page, isAbandoned: () => this.step !== step };
   }
 
-  #endSeries(): void {
+  #endActionSeries(): void {
     this.cancelAction();
     this.#settings.onEnd();
   }

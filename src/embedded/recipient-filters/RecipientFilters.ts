@@ -2,7 +2,7 @@ import { compareStructural } from "mobx";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { createFilterUpdateProxy } from "../dynamic-filters/createFilterUpdateProxy.ts";
 import type { FilterUpdateProxy } from "../dynamic-filters/FilterHost.ts";
-import { type FilterItem, isSameFilter } from "../dynamic-filters/filterItems.ts";
+import { type FilterItem, referToSameFilter } from "../dynamic-filters/filterItems.ts";
 import { openChildDialog } from "../host/dialogs.ts";
 import type { WidgetId } from "../host/HostApi.ts";
 import type { HostWindow } from "../host/hostPage.ts";
@@ -158,7 +158,7 @@ export class RecipientFilters {
         // Some pages pass all filters, including unchanged ones. The strict sample viewer does so, too.
         const changes =
           returnedItems.length > 1 ? returnedItems.filter((item) => !isKnown(item)) : returnedItems;
-        const isNew = (item: FilterItem) => !others.some((other) => isSameFilter(other, item));
+        const isNew = (item: FilterItem) => !others.some((other) => referToSameFilter(other, item));
         const changed = changes.find(isNew) ?? changes[0];
         for (const item of changes) this.#updateFilter(item, item === changed ? edited : undefined);
         if (edited) edited = changed ?? edited;
@@ -174,7 +174,7 @@ export class RecipientFilters {
   #updateFilter(changed: FilterItem, editedItem?: FilterItem): void {
     const previous =
       this.items.find((item) => item === editedItem) ??
-      this.items.find((item) => isSameFilter(item, changed));
+      this.items.find((item) => referToSameFilter(item, changed));
     const replacement = changed.selected === false ? [] : [changed];
     if (previous) this.#replaceItem(previous, ...replacement);
     else this.items = [...this.items, ...replacement];

@@ -4,7 +4,7 @@ import type { CheckItem } from "../controls/choices/CheckList.tsx";
 import { isSameId, type WidgetId } from "../host/HostApi.ts";
 import { answerIfDashboardOpen } from "../host/page.ts";
 import { buildServerAddress, isTemporaryFailure, request } from "../host/request.ts";
-import { applyWidgetResponse } from "../host/widgets.ts";
+import { applyWidgetAnswer } from "../host/widgets.ts";
 import { DialogExchange } from "../window/DialogExchange.ts";
 
 /** A widget or a tab group. */
@@ -144,7 +144,7 @@ export class WidgetLinking {
       );
       const { widgets } = toObject(await answerIfDashboardOpen(pendingAnswer, dashboardSid));
       this.#saved = undefined;
-      for (const widget of toList(widgets)) applyWidgetResponse(widget);
+      for (const widget of toList(widgets)) applyWidgetAnswer(widget);
     });
   }
 

@@ -14,7 +14,7 @@ import { classNames } from "../../shared/ui/classNames.ts";
 import { isFocusLost, preserveFocusVisibility } from "../../shared/ui/focus.ts";
 import { MIN_TIME_TO_NOTICE_MS } from "../../shared/ui/input/keys.ts";
 import { Messages } from "../../shared/ui/Messages.ts";
-import { useFocusRecovery } from "../../shared/ui/useFocusRecovery.ts";
+import { useRestoreLostFocus } from "../../shared/ui/useRestoreLostFocus.ts";
 import { useUnloadWarning } from "../../shared/ui/useUnloadWarning.ts";
 import { Button } from "../controls/Button.tsx";
 import { LoadingMask } from "../controls/LoadingMask.tsx";
@@ -94,7 +94,7 @@ export const DialogFrame = observer(function DialogFrame(props: Props) {
     unsavedInput.draft = draft;
   });
   useUnloadWarning(() => unsavedInput.hasChanges);
-  useFocusRecovery(dialog);
+  useRestoreLostFocus(dialog);
   useEffect(() => {
     const previousFocus = document.activeElement;
     const focusVisible = previousFocus?.matches(":focus-visible") ?? false;

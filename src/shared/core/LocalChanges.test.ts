@@ -5,12 +5,12 @@ test("each answer gets the changes made since its request, and none of them twic
   const changes = new LocalChanges<readonly string[]>();
   const rename = (from: string, to: string) =>
     changes.add((names) => names.map((name) => (name === from ? to : name)));
-  const first = changes.collectNewerChanges();
+  const first = changes.collectFutureChanges();
   rename("stock", "store");
-  const second = changes.collectNewerChanges();
+  const second = changes.collectFutureChanges();
   rename("store", "shop");
   changes.add((names) => names.filter((name) => name !== "gone"));
-  const third = changes.collectNewerChanges();
+  const third = changes.collectFutureChanges();
 
   // By now, another user has created a new "stock".
   expect(third(["shop", "stock"])).toEqual(["shop", "stock"]);

@@ -15,7 +15,7 @@ export class LocalChanges<Value> {
    * Call before sending a request. The returned function adds all changes that are made from now on to the
    * answer.
    */
-  collectNewerChanges(): Change<Value> {
+  collectFutureChanges(): Change<Value> {
     const { length } = this.#changes;
     return (answer) => this.#changes.slice(length).reduce((value, change) => change(value), answer);
   }

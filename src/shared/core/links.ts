@@ -15,7 +15,7 @@ export function decodeUri(encoded: string): string | undefined {
  * Removes spaces, invisible characters and the brackets that mail and chat programs put around a copied
  * address: "<https://…>".
  */
-export function cleanAddress(address: string): string {
+export function trimAddress(address: string): string {
   return removeInvisibleCharacters(address)
     .trim()
     .replace(/^<(.*)>$/, "$1");

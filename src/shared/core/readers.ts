@@ -1,4 +1,4 @@
-import { isSameList } from "./isSameList.ts";
+import { areShallowEqual } from "./areShallowEqual.ts";
 import { isObject, type JsonObject } from "./json.ts";
 
 /** Converts data from outside to the expected type. Returns undefined if that is impossible. */
@@ -33,7 +33,7 @@ export const readNumber: Reader<number> = (data) => {
 
 /** Returns the original list if its items are unchanged. */
 function reuseIfSame<Value>(values: readonly Value[], data: readonly unknown[]): readonly Value[] {
-  return isSameList(values, data) ? (data as Value[]) : values;
+  return areShallowEqual(values, data) ? (data as Value[]) : values;
 }
 
 /** Skips items that can't be read. */

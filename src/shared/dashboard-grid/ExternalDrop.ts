@@ -44,7 +44,7 @@ export class ExternalDrop {
       const { settings } = this.#getGrid();
       const [cell, item] = [this.#heldCell, this.#item];
       if (cell && item && !cell.hasEnded) {
-        cell.release(event.nativeEvent);
+        cell.drop(event.nativeEvent);
         const dropped = cell.layout.find(({ i }) => i === item.i) ?? item;
         settings.onDrop?.(cell.layout, dropped, event.nativeEvent);
       }

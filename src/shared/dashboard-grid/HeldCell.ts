@@ -100,7 +100,7 @@ export class HeldCell {
   }
 
   /** Ends the gesture. The cell stays at its new position. */
-  release(event: MouseEvent): void {
+  drop(event: MouseEvent): void {
     this.#event = event;
     this.#endGesture();
   }

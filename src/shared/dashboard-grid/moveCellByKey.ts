@@ -45,7 +45,7 @@ export function moveCellByKey(
     () => new HeldCell(getGrid, item, node, mouseEventAfter(0), { direction }),
   );
   held?.followPointer(mouseEventAfter(1));
-  held?.release(mouseEventAfter(1));
+  held?.drop(mouseEventAfter(1));
   return true;
 }
 

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
-import { isSameList } from "../core/isSameList.ts";
+import { areShallowEqual } from "../core/areShallowEqual.ts";
 import { assertValidLayout } from "./layout/assertValidLayout.ts";
 import type { GridItems, GridRules } from "./layout/layoutItems.ts";
 import { syncLayoutWithCells } from "./layout/syncLayoutWithCells.ts";
@@ -31,7 +31,7 @@ export function useWorkingLayout(
   const setLayout = useCallback((next: GridItems) => {
     setWorking((last) => ({ ...last, layout: syncLayoutWithCells(next, last.keys, last.rules) }));
   }, []);
-  if (!isHeld && (working.source !== source || !isSameList(working.keys, keys))) {
+  if (!isHeld && (working.source !== source || !areShallowEqual(working.keys, keys))) {
     // Include the page's layout, because only that still contains the position of a cell that was removed and
     // is now added again.
     setWorking(arrange(working.source === source ? [...layout, ...working.layout] : layout));

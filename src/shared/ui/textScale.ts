@@ -17,7 +17,7 @@ export function getTextScale(): number {
  * Returns the size and letter spacing that text of `sizePx` really gets, because users can set minimum values
  * in their browser.
  */
-export function measureTextStyle(sizePx: number): { size: number; letterSpacing: number } {
+export function getEffectiveTextStyle(sizePx: number): { size: number; letterSpacing: number } {
   const probe = document.createElement("span");
   probe.style.fontSize = `${sizePx}px`;
   document.documentElement.append(probe);

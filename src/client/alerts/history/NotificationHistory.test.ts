@@ -264,9 +264,9 @@ test("a tap opens a notification, or selects it while others are selected", asyn
 
   app.routes.go("alerts");
   history.openOrSelect(first);
-  await expect.poll(() => app.dashboards.current?.layout.fillingWidgets.length).toBe(1);
+  await expect.poll(() => app.dashboards.current?.layout.pageFillingWidgets.length).toBe(1);
   const { current } = app.dashboards;
-  expect(current?.layout.fillingWidgets[0]?.id).toBe(current?.widgetAlert?.id);
+  expect(current?.layout.pageFillingWidgets[0]?.id).toBe(current?.widgetAlert?.id);
   expect(current?.widgetAlert).toMatchObject({ subject: first.subjectText });
   await expect
     .poll(() => history.notifications.find(({ id }) => id === first.id)?.isRead)

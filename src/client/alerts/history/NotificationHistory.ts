@@ -188,7 +188,7 @@ export class NotificationHistory {
   async #loadNotifications(): Promise<Answer<unknown>> {
     const { connection, user } = this.#app;
     this.isLoading = true;
-    const applyReadChanges = this.#readChanges.collectNewerChanges();
+    const applyReadChanges = this.#readChanges.collectFutureChanges();
     const path = `api/notifications/searches/histories/${encodeURIComponent(user.userName)}`;
     const answer = await connection.requestService(path, {
       json: buildNotificationSearchFields(this.#app),

@@ -87,8 +87,8 @@ export class UserDashboards {
     // Reset this before the request. If something changes while the request is running, the list is outdated
     // again.
     this.isOutdated = false;
-    const applyEntryChanges = this.#app.catalogue.localChanges.collectNewerChanges();
-    const applyFavoriteChanges = this.#localFavoriteChanges.collectNewerChanges();
+    const applyEntryChanges = this.#app.catalogue.localChanges.collectFutureChanges();
+    const applyFavoriteChanges = this.#localFavoriteChanges.collectFutureChanges();
     const answer = await this.#app.connection.requestData<{ dashboards?: unknown }>(
       { resource: "dashboard", action: "list", type: "user" },
       {

@@ -275,7 +275,7 @@ test.each([true, false])(
     saveToHistory?.();
     loseConnection(client);
     device.page.back();
-    expect([app.messages.box, layout?.fillingWidgets]).toEqual([undefined, [widget]]);
+    expect([app.messages.box, layout?.pageFillingWidgets]).toEqual([undefined, [widget]]);
     expect(device.page.hash).toBe(isBegun ? hash : "");
     await signIn(client, "demo");
     await vi.waitFor(() => expect(app.routes.isLoading).toBe(false));

@@ -55,16 +55,16 @@ async function start(character: ServerBehavior = {}, name = "Layout l2x1") {
     drafted: () => current().editor.draft.slots.map(({ widgets }) => widgets.map(({ id }) => id)),
     /** Selects exactly these widgets for a slot. The first slot has the number 1. */
     fill: async (number: number, ids: readonly number[]) => {
-      const { draft, openWidgetSelector } = current().editor;
+      const { draft, openWidgetPicker } = current().editor;
       const slot = draft.slots[number - 1];
       if (!slot) throw new Error("The layout has no such slot.");
-      openWidgetSelector(slot);
-      const { widgetSelector } = current().editor;
-      for (const widget of widgetSelector?.widgets ?? []) {
-        if (widgetSelector?.selectedWidgets.includes(widget) !== ids.includes(widget.id))
-          widgetSelector?.toggleWidget(widget);
+      openWidgetPicker(slot);
+      const { widgetPicker } = current().editor;
+      for (const widget of widgetPicker?.widgets ?? []) {
+        if (widgetPicker?.selectedWidgets.includes(widget) !== ids.includes(widget.id))
+          widgetPicker?.toggleWidget(widget);
       }
-      await widgetSelector?.panel.applyAndClose();
+      await widgetPicker?.panel.applyAndClose();
     },
     /** Selects a layout or a colour in the wizard, and confirms it. */
     choose: (choice: { layoutType?: string; background?: string }) => {
@@ -150,7 +150,7 @@ test.each(SERVER_BEHAVIORS)(
   "a widget that filled the page does so again after Cancel (widgets load %s)",
   async (_, character) => {
     const { app, current, editor, fill } = await start(character);
-    const filling = () => current().layout.fillingWidgets.map(({ id }) => id);
+    const filling = () => current().layout.pageFillingWidgets.map(({ id }) => id);
     current().layout.maximizeWidget(widgetOf(current(), 4));
     for (const changed of [[], [2]]) {
       for (const isPreviewed of [false, true]) {

@@ -10,7 +10,7 @@ import type { DashboardDescription, WidgetState } from "../DashboardResponse.ts"
 import { canSaveLayout } from "./canSaveLayout.ts";
 import { LayoutDraft } from "./LayoutDraft.ts";
 import { LayoutWizard } from "./LayoutWizard.ts";
-import { WidgetSelector } from "./WidgetSelector.ts";
+import { WidgetPicker } from "./WidgetPicker.ts";
 
 interface SaveAnswer {
   readonly success?: boolean;
@@ -58,9 +58,9 @@ export class LayoutEditor {
   }
 
   /** The dialog for the widgets of a slot, if it is open. */
-  get widgetSelector(): WidgetSelector | undefined {
+  get widgetPicker(): WidgetPicker | undefined {
     const { lastCard } = this.#dashboard.interaction;
-    return lastCard instanceof WidgetSelector && lastCard.panel.isOpen ? lastCard : undefined;
+    return lastCard instanceof WidgetPicker && lastCard.panel.isOpen ? lastCard : undefined;
   }
 
   /** Added to all requests, so that the server answers for the draft while the user edits it. */
@@ -109,11 +109,9 @@ export class LayoutEditor {
     this.state = "layout";
   }
 
-  openWidgetSelector(slot: Slot): void {
+  openWidgetPicker(slot: Slot): void {
     const { interaction, saveToHistory } = this.#dashboard;
-    interaction.show(
-      new WidgetSelector(slot, this.draft.listSelectableWidgets(slot), saveToHistory),
-    );
+    interaction.show(new WidgetPicker(slot, this.draft.listSelectableWidgets(slot), saveToHistory));
   }
 
   removeVisibleWidget(slot: Slot): void {

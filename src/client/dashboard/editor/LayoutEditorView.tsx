@@ -4,7 +4,7 @@ import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { gridAreasOf } from "../../layouts/slots/layoutTypes.ts";
 import type { LayoutEditor } from "./LayoutEditor.ts";
 import { SlotEditor } from "./SlotEditor.tsx";
-import { WidgetSelectorView } from "./WidgetSelectorView.tsx";
+import { WidgetPickerView } from "./WidgetPickerView.tsx";
 import "./layout-editor.css";
 
 const MAX_TITLE_LENGTH = 50;
@@ -13,7 +13,7 @@ const MAX_TITLE_LENGTH = 50;
 export const LayoutEditorView = observer(function LayoutEditorView(props: {
   editor: LayoutEditor;
 }) {
-  const { draft, removeVisibleWidget, widgetSelector, openWidgetSelector, setTitle } = props.editor;
+  const { draft, removeVisibleWidget, widgetPicker, openWidgetPicker, setTitle } = props.editor;
   const { areas, letters } = gridAreasOf(draft.plan.rows);
   return (
     <>
@@ -26,13 +26,13 @@ export const LayoutEditorView = observer(function LayoutEditorView(props: {
             slot={slot}
             number={index + 1}
             style={{ gridArea: letters[index] }}
-            isDialogOpen={widgetSelector?.panel.isOpen === true}
-            onSelect={() => openWidgetSelector(slot)}
+            isDialogOpen={widgetPicker?.panel.isOpen === true}
+            onSelect={() => openWidgetPicker(slot)}
             onRemove={() => removeVisibleWidget(slot)}
           />
         ))}
       </div>
-      {widgetSelector && <WidgetSelectorView selector={widgetSelector} />}
+      {widgetPicker && <WidgetPickerView picker={widgetPicker} />}
     </>
   );
 });

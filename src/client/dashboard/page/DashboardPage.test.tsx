@@ -239,9 +239,9 @@ test("nothing moves when a widget in a tab fills the page and is restored", asyn
 test("an enlarged widget receives the taps where other widgets were", async () => {
   const { current } = await show({}, freeGrid());
   await maximize("Widget 1");
-  expect(current.layout.fillingWidgets.map(({ id }) => id)).toEqual([1]);
+  expect(current.layout.pageFillingWidgets.map(({ id }) => id)).toEqual([1]);
   await hand.tap(page.getByRole("button", { name: "Restore" }));
-  expect(current.layout.fillingWidgets).toEqual([]);
+  expect(current.layout.pageFillingWidgets).toEqual([]);
 });
 
 test("while the user selects rows in one widget, all others and the tabs can't be used", async () => {

@@ -1,4 +1,4 @@
-import { measureTextStyle } from "../../../shared/ui/textScale.ts";
+import { getEffectiveTextStyle } from "../../../shared/ui/textScale.ts";
 import { FONT_SIZE } from "../sizes.ts";
 import type { MeasureText } from "./columnWidths.ts";
 
@@ -12,7 +12,7 @@ const NOT_MEASURED = -1;
 /** Returns a function that measures texts in the fonts of grids. Call it again when a font has loaded. */
 export function createTextMeasurer(): MeasureText {
   const page = getComputedStyle(document.documentElement);
-  const { size, letterSpacing } = measureTextStyle(FONT_SIZE);
+  const { size, letterSpacing } = getEffectiveTextStyle(FONT_SIZE);
   const measureIn = (weight: string) => {
     // Each font has its own context, because changing the font takes longer than measuring.
     const context = document.createElement("canvas").getContext("2d");

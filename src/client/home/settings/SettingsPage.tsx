@@ -4,7 +4,7 @@ import { Button } from "../../../shared/ui/Button.tsx";
 import { Select } from "../../../shared/ui/fields/Select.tsx";
 import { ToggleSwitch } from "../../../shared/ui/fields/ToggleSwitch.tsx";
 import type { App } from "../../app/App.ts";
-import { listVersions } from "../../connection/versions.ts";
+import { listVersionNumbers } from "../../connection/versions.ts";
 import { ContactSupportButton } from "../../logging/ContactSupport.tsx";
 import { Page } from "../../shell/Page.tsx";
 import { ColumnLockOption } from "./ColumnLockOption.tsx";
@@ -89,7 +89,7 @@ export const SettingsPage = observer(function SettingsPage({ app }: { app: App }
         <GlobalFilterOptions app={app} />
         <ContactSupportButton entrance={app.entrance} />
         <ul className="settings-versions" data-item-id="versionInfo">
-          {listVersions(app.entrance).map(({ name, version }) => (
+          {listVersionNumbers(app.entrance).map(({ name, version }) => (
             <li key={name}>
               <b>{name}</b>: {version}
             </li>

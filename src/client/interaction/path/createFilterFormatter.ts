@@ -1,4 +1,4 @@
-import { isSameList } from "../../../shared/core/isSameList.ts";
+import { areShallowEqual } from "../../../shared/core/areShallowEqual.ts";
 import { type JsonObject, toObjects } from "../../../shared/core/json.ts";
 import { addExcludedLabel } from "../../widgets/addExcludedLabel.ts";
 import { keyDimensionIdOf } from "../../widgets/keyDimension.ts";
@@ -53,7 +53,7 @@ function findOnlyMember(item: JsonObject, summary: JsonObject | undefined): Memb
   const codes = toObjects(item.members).map(({ value }) => value);
   const hasSameMembers = ({ members }: JsonObject) =>
     filters.length === 1 ||
-    isSameList(
+    areShallowEqual(
       toObjects(members).map(({ hostCode }) => hostCode),
       codes,
     );

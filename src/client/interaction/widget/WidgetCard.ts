@@ -10,11 +10,11 @@ import { DateDialog } from "../../widget-dialogs/dates/DateDialog.ts";
 import type { ListedSetup } from "../../widget-dialogs/dates/DateSetup.ts";
 import { GROUP_BYS_FEATURE, GroupByDialog } from "../../widget-dialogs/groups/GroupByDialog.ts";
 import { MeasuresDialog } from "../../widget-dialogs/measures/MeasuresDialog.ts";
-import {
-  batchUpdateFields,
-  propertiesUpdateAction,
-} from "../../widget-dialogs/settings/batchUpdateFields.ts";
 import { addChartTypeStep, listChartTypes } from "../../widget-dialogs/settings/chartTypes.ts";
+import {
+  createBatchUpdateFields,
+  propertiesUpdateAction,
+} from "../../widget-dialogs/settings/createBatchUpdateFields.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { Anchor } from "../../widgets/WidgetHost.ts";
 import type { InteractionCard } from "../Interaction.ts";
@@ -200,7 +200,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
     const newType = this.chartTypePicker?.selection?.value;
     const previousType = this.#appliedChartType;
     this.#appliedChartType = newType;
-    const fields = batchUpdateFields(propertiesUpdateAction({ showChartType: newType }));
+    const fields = createBatchUpdateFields(propertiesUpdateAction({ showChartType: newType }));
     const isDone = await this.#dashboard.update(this.widget, { fields });
     if (!isDone) {
       this.#appliedChartType = previousType;

@@ -45,7 +45,7 @@ test("tapping a widget's header opens its card below it, and tapping the icon re
   await expect.element(page.getByRole("button", { name: "Widget 1: Details" })).toHaveFocus();
 
   await hand.tap(page.getByRole("button", { name: "Restore" }));
-  await expect.poll(() => layout.fillingWidgets).toEqual([]);
+  await expect.poll(() => layout.pageFillingWidgets).toEqual([]);
   expect(document.querySelector("dialog")).toBeNull();
 });
 

@@ -4,9 +4,9 @@ import { isAfterFirstPage } from "../../chart-widgets/readWidgetChart.ts";
 import { findMenuItems } from "../../connection/WidgetTypeConfigs.ts";
 import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import {
-  batchUpdateFields,
+  createBatchUpdateFields,
   propertiesUpdateAction,
-} from "../../widget-dialogs/settings/batchUpdateFields.ts";
+} from "../../widget-dialogs/settings/createBatchUpdateFields.ts";
 import { hasGrid } from "../../widgets/viewOf.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import { listMenuItems, type MenuContext, type MenuItemId } from "./menuItems.ts";
@@ -51,7 +51,7 @@ export class WidgetMenu {
       currentMode: description.currentMode,
       canExplore: this.#canExplore,
       canMaximize: layout.canMaximize,
-      isMaximized: layout.fillingWidgets.includes(widget),
+      isMaximized: layout.pageFillingWidgets.includes(widget),
       disabled: disabledActions,
     };
   }
@@ -92,7 +92,7 @@ export class WidgetMenu {
       parameters: { customVisualizationOptions },
       fields: {
         ...ALL_WIDGET_DATA,
-        ...batchUpdateFields(propertiesUpdateAction({ customVisualizationOptions })),
+        ...createBatchUpdateFields(propertiesUpdateAction({ customVisualizationOptions })),
       },
     });
   }

@@ -76,7 +76,7 @@ export class GridLayout implements Layout {
     return shownWidgets.filter((widget) => !this.isHidden(widget));
   }
 
-  get fillingWidgets(): readonly Widget[] {
+  get pageFillingWidgets(): readonly Widget[] {
     if (!this.maximizedWidget) return [];
     const tabWidget = this.#findTabWidgetOf(this.maximizedWidget);
     return tabWidget ? [tabWidget, this.maximizedWidget] : [this.maximizedWidget];
@@ -91,7 +91,7 @@ export class GridLayout implements Layout {
    * turned.
    */
   isHidden(widget: Widget): boolean {
-    if (this.currentBreakpoint.name !== "mobile" || this.fillingWidgets.includes(widget))
+    if (this.currentBreakpoint.name !== "mobile" || this.pageFillingWidgets.includes(widget))
       return false;
     const tabWidget = this.#findTabWidgetOf(widget);
     const tab =
@@ -149,7 +149,7 @@ export class GridLayout implements Layout {
     // tabs fills the page.
     for (const tabWidget of this.tabsByWidget.keys()) {
       const isChanged = this.isCarousel(tabWidget) !== carousels.includes(tabWidget);
-      if (isChanged && !this.fillingWidgets.includes(tabWidget))
+      if (isChanged && !this.pageFillingWidgets.includes(tabWidget))
         this.activeTabs.delete(tabWidget.id);
     }
     this.events.fireEvent("breakpointchange", this.currentBreakpoint);

@@ -42,7 +42,7 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
       onScroll={scrollAnchor.onScroll}
       className={classNames(
         "dl-layout-container",
-        layout.fillingWidgets.length > 0 && "dl-layout-covered",
+        layout.pageFillingWidgets.length > 0 && "dl-layout-covered",
         layout.panMode.isOn && "scroll-mode-engaged",
         layout.panMode.blocksInnerScrolling && "scroll-mode-holding",
       )}
@@ -66,7 +66,7 @@ export const GridLayoutView = observer(function GridLayoutView({ layout, host, v
 
 const FreeCell = observer(function FreeCell(props: Props & { widget: Widget; number: number }) {
   const { widget, number, layout, host, views } = props;
-  const isFilling = layout.fillingWidgets.includes(widget);
+  const isFilling = layout.pageFillingWidgets.includes(widget);
   const [cellRef, isNear] = useWasNearScreen(isFilling);
   if (!isNear) return <div ref={cellRef} className="widget-placeholder paper" />;
   return (

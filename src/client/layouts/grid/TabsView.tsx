@@ -30,7 +30,7 @@ export const TabsView = observer(function TabsView({ tabWidget, layout, host, dr
   const tabs = layout.tabsByWidget.get(tabWidget) ?? [];
   const active = layout.activeTabIndexOf(tabWidget);
   const isCarousel = layout.isCarousel(tabWidget);
-  const isPageFilled = layout.fillingWidgets.length > 0;
+  const isPageFilled = layout.pageFillingWidgets.length > 0;
   // While the user selects something in a widget, its tab must stay open.
   const isDisabled = isPageFilled || host.interaction.selection?.widget !== undefined;
   const selectTab = (position: number) => layout.selectTab(tabWidget, position);

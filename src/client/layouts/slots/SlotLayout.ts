@@ -54,17 +54,17 @@ export class SlotLayout implements Layout {
   }
 
   get visibleWidgets(): readonly Widget[] {
-    const slots = this.fillingSlot ? [this.fillingSlot] : this.slots;
+    const slots = this.pageFillingSlot ? [this.pageFillingSlot] : this.slots;
     return slots.flatMap(({ visibleWidget }) => visibleWidget ?? []);
   }
 
   /** The slot that fills the page. A single slot always does. */
-  get fillingSlot(): Slot | undefined {
+  get pageFillingSlot(): Slot | undefined {
     return this.canMaximize ? this.maximizedSlot : this.slots[0];
   }
 
-  get fillingWidgets(): readonly Widget[] {
-    const widget = this.fillingSlot?.visibleWidget;
+  get pageFillingWidgets(): readonly Widget[] {
+    const widget = this.pageFillingSlot?.visibleWidget;
     return widget ? [widget] : [];
   }
 

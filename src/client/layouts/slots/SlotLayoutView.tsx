@@ -16,7 +16,7 @@ export const SlotLayoutView = observer(function SlotLayoutView({ layout, host, v
   const { areas, letters } = gridAreasOf(rows);
   const [scrollAnchor] = useState(() => new ScrollAnchor(".slot:not(.cell-filling)"));
   // biome-ignore lint/correctness/useExhaustiveDependencies: slots move when a widget fills the page.
-  useLayoutEffect(scrollAnchor.restorePosition, [layout.fillingWidgets.length]);
+  useLayoutEffect(scrollAnchor.restorePosition, [layout.pageFillingWidgets.length]);
   return (
     <div
       ref={useWidthObserver(scrollAnchor.restorePosition)}

@@ -25,8 +25,8 @@ export const SlotView = observer(function SlotView(props: Props) {
   const { slot, layout, host, views, number, areaName } = props;
   const track = useRef<HTMLDivElement>(null);
   const { visibleWidget, widgets } = slot;
-  const isFilling = visibleWidget !== undefined && layout.fillingSlot === slot;
-  const isCovered = layout.fillingSlot !== undefined && !isFilling;
+  const isFilling = visibleWidget !== undefined && layout.pageFillingSlot === slot;
+  const isCovered = layout.pageFillingSlot !== undefined && !isFilling;
   return (
     <Cell
       layout={layout}

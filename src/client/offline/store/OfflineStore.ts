@@ -42,7 +42,7 @@ export class OfflineStore {
 
   /** Returns undefined if the device's store can't be read. The folders may still exist. */
   async readFolders(): Promise<readonly OfflineFolder[] | undefined> {
-    await this.#migrateOnce();
+    await this.#migrateOlderFoldersOnce();
     try {
       return parseFolders(await this.#device.store.getItem(FOLDERS_KEY));
     } catch (error) {
@@ -77,7 +77,7 @@ export class OfflineStore {
    * `change` has removed may already be deleted.
    */
   async updateFolders(change: FoldersChange): Promise<void> {
-    await this.#migrateOnce();
+    await this.#migrateOlderFoldersOnce();
     try {
       await this.#tryToUpdateFolders(change);
     } catch {
@@ -124,7 +124,7 @@ export class OfflineStore {
   }
 
   /** Moves the folders that older versions of the client have stored into this store. */
-  #migrateOnce(): Promise<void> {
+  #migrateOlderFoldersOnce(): Promise<void> {
     this.#migration ??= this.#migrateOlderFolders().catch((error: unknown) => {
       // The old folders still exist, so the next call tries again.
       log.error("The older offline folders could not be taken over", error);

@@ -55,7 +55,7 @@ export class OlderFolders {
       const entries = [...folder.folderData, ...added.map(({ entry }) => entry)];
       result.splice(index < 0 ? result.length : index, 1, { ...folder, folderData: entries });
     }
-    return { folders: result, dashboards, images: this.#readImages() };
+    return { folders: result, dashboards, images: this.#readImagesByAddress() };
   }
 
   clear(): void {
@@ -63,7 +63,7 @@ export class OlderFolders {
     this.#images.clear();
   }
 
-  #readImages(): ReadonlyMap<string, string> {
+  #readImagesByAddress(): ReadonlyMap<string, string> {
     return new Map(
       this.#images.readAll().flatMap(({ saved }) => {
         const { imageUrl, encodedBadgeData } = saved as JsonObject;

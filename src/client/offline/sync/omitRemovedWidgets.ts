@@ -1,4 +1,4 @@
-import { hasFreeGrid } from "../../dashboard/createLayout.ts";
+import { usesGridLayout } from "../../dashboard/createLayout.ts";
 import type { DashboardDescription, WidgetAnswer } from "../../dashboard/DashboardResponse.ts";
 import { isFilterSentAsWidget } from "../../filters/readFilters.ts";
 import { readTabs } from "../../layouts/grid/tabs.ts";
@@ -26,7 +26,7 @@ export function omitRemovedWidgets(
   // On a free grid, each widget contains its position. The layout may still have slots from an earlier
   // arrangement, so ignore them.
   const isPlaced = (widget: Widget) =>
-    hasFreeGrid(description) || containsAllWidgets
+    usesGridLayout(description) || containsAllWidgets
       ? widgetTypeOf(widget).showsNoFigures &&
         !answeredWidgets.some(({ kind }) => kind === widget.kind)
       : slots.flat().includes(widget.id);

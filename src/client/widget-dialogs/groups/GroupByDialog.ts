@@ -13,8 +13,8 @@ import type { DialogOptions, WidgetDialog } from "../DialogCard.ts";
 import { DialogLists } from "../DialogLists.ts";
 import {
   buildViewBySteps,
+  fingerprintOfGroupBys,
   type GroupByState,
-  groupByFingerprint,
   readPathGroupBys,
 } from "./groupByState.ts";
 import {
@@ -112,7 +112,7 @@ export class GroupByDialog implements WidgetDialog {
   }
 
   get isChanged(): boolean {
-    return groupByFingerprint(this.state) !== groupByFingerprint(this.initialState);
+    return fingerprintOfGroupBys(this.state) !== fingerprintOfGroupBys(this.initialState);
   }
 
   get shouldShowBottomBar(): boolean {

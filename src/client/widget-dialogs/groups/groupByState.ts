@@ -37,7 +37,7 @@ export function readPathGroupBys(
  * Returns a text that only changes when the user has changed something. It doesn't contain the positions that
  * the server sends, because these can differ between two answers.
  */
-export function groupByFingerprint({ bys, cubeId }: GroupByState): string {
+export function fingerprintOfGroupBys({ bys, cubeId }: GroupByState): string {
   const write = ({ keyId, dimId, collectionId, isExpanded }: GroupBy) => [
     keyId,
     dimId,

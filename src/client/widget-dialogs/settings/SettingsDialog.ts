@@ -9,8 +9,8 @@ import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetDialog } from "../DialogCard.ts";
 import { hasGridTypeSetting } from "../ribbon/availableDialogs.ts";
-import { batchUpdateFields, propertiesUpdateAction } from "./batchUpdateFields.ts";
 import { addChartTypeStep, listChartTypes } from "./chartTypes.ts";
+import { createBatchUpdateFields, propertiesUpdateAction } from "./createBatchUpdateFields.ts";
 import { type GridType, listGridTypes } from "./gridTypes.ts";
 
 /**
@@ -72,7 +72,7 @@ export class SettingsDialog implements WidgetDialog {
       // Also send prices that the user has not changed. The widget then has its own prices, and no longer
       // uses those of the dashboard.
       ...(appliedEquiv !== undefined && { parameters: { appliedEquiv } }),
-      fields: { ...axes, ...(actions.length > 0 && batchUpdateFields(...actions)) },
+      fields: { ...axes, ...(actions.length > 0 && createBatchUpdateFields(...actions)) },
       isStoredByServer: axes !== undefined,
     });
     if (isDone && isNewChart) addChartTypeStep(this.#dashboard, this.widget, before);

@@ -3,7 +3,7 @@ import { log } from "../../../shared/core/log.ts";
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readText } from "../../../shared/core/readers.ts";
 import { escapeMarkup } from "../../../shared/ui/Messages.ts";
-import { withServerAddresses } from "../panes/addresses.ts";
+import { makeAddressesAbsolute } from "../panes/addresses.ts";
 import type { Widget } from "../Widget.ts";
 import type { WidgetHost } from "../WidgetHost.ts";
 import { loadScriptElements } from "./loadScriptElements.ts";
@@ -52,7 +52,7 @@ export class CustomView {
   /** The whole page with its scripts. Undefined until the scripts have loaded. */
   get markup(): string | undefined {
     const { baseUrl } = this.#host;
-    const page = withServerAddresses(this.#widget.customVisualizationHTML ?? "", baseUrl);
+    const page = makeAddressesAbsolute(this.#widget.customVisualizationHTML ?? "", baseUrl);
     return this.scriptElements === undefined
       ? undefined
       : [ERROR_REPORTER_SCRIPT, this.scriptElements, page].join("\n");

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import type { WidgetContentProps } from "../widgetViews.ts";
-import { withServerAddresses } from "./addresses.ts";
+import { makeAddressesAbsolute } from "./addresses.ts";
 import { SandboxedPage } from "./SandboxedPage.tsx";
 
 /**
@@ -28,7 +28,9 @@ export const ContentPane = observer(function ContentPane({ widget, host }: Widge
   return (
     <SandboxedPage
       title={widget.title || host.texts.WIDGET}
-      markup={FIT_TEXT_SCRIPT + withServerAddresses(widget.properties?.content ?? "", host.baseUrl)}
+      markup={
+        FIT_TEXT_SCRIPT + makeAddressesAbsolute(widget.properties?.content ?? "", host.baseUrl)
+      }
       isPanModeOn={host.isPanModeOn}
       blocksScrolling={host.blocksInnerScrolling}
       {...(widget.kind === "content" && { className: "text-pane" })}

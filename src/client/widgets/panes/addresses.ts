@@ -10,7 +10,7 @@ export function imageAddress(baseUrl: string, name: string): string {
 }
 
 /** Makes relative addresses in a designer's page refer to the dashboard server. */
-export function withServerAddresses(markup: string, baseUrl: string): string {
+export function makeAddressesAbsolute(markup: string, baseUrl: string): string {
   const base = baseUrl && `<base href="${baseUrl.replaceAll('"', "%22")}/">`;
   return base + withImageAddresses(markup, baseUrl);
 }

@@ -33,7 +33,7 @@ export class DraggedNodes implements DraggedElement {
     this.#label.textContent = [paths[0]?.at(-1), paths.length > 1 && `+${paths.length - 1}`]
       .filter(Boolean)
       .join(" ");
-    this.#timer = setInterval(() => this.#scroll(), SCROLL_EVERY_MS);
+    this.#timer = setInterval(() => this.#scrollAtEdge(), SCROLL_EVERY_MS);
   }
 
   get ended(): AbortSignal {
@@ -51,7 +51,7 @@ export class DraggedNodes implements DraggedElement {
     this.#highlight(this.#findFolderAt(event.clientX, event.clientY));
   }
 
-  release(): void {
+  drop(): void {
     const path = this.#target?.dataset.folder;
     this.putBack();
     if (path === undefined) return;
@@ -85,7 +85,7 @@ export class DraggedNodes implements DraggedElement {
    * Scrolls while the pointer is near an edge. `dragWithPointer` then calls `followPointer`, because the list fires a
    * scroll event.
    */
-  #scroll(): void {
+  #scrollAtEdge(): void {
     if (this.#y === undefined) return;
     const { list } = this.#options;
     const { top, bottom } = list.getBoundingClientRect();

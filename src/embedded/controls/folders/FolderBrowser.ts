@@ -147,7 +147,7 @@ export class FolderBrowser<Node extends TreeNode<Node>> {
       : [getNodePath(node)];
   }
 
-  showOrHideFolderField(isShown: boolean): void {
+  setNewFolderFieldShown(isShown: boolean): void {
     this.isNamingFolder = isShown;
   }
 

@@ -47,7 +47,7 @@ export const FolderBrowserView = observer(function FolderBrowserView<Node extend
     <NewFolderField
       position={folderFieldPosition}
       onSubmit={(name) => onDirectoryCreated(browser.path, name)}
-      onClose={() => browser.showOrHideFolderField(false)}
+      onClose={() => browser.setNewFolderFieldShown(false)}
     />
   );
   return (
@@ -100,7 +100,7 @@ const Tools = observer(function Tools<Node extends TreeNode<Node>>(props: Props<
           text={texts.CREATE_FOLDER}
           isPressed={isNamingFolder}
           disabled={isMoving}
-          handler={() => browser.showOrHideFolderField(!isNamingFolder)}
+          handler={() => browser.setNewFolderFieldShown(!isNamingFolder)}
         />
       )}
       {onMoveNodes && (

@@ -1,4 +1,4 @@
-import { isSameList } from "../../../shared/core/isSameList.ts";
+import { areShallowEqual } from "../../../shared/core/areShallowEqual.ts";
 import { normalizeForSearch } from "../../../shared/core/normalizeForSearch.ts";
 
 /** The names of all folders on the way to this one. Empty for the top folder. */
@@ -20,7 +20,7 @@ export function getNodePath({ path, name }: TreeNode<unknown>): ItemPath {
 }
 
 export function isSamePath(one: ItemPath, other: ItemPath): boolean {
-  return isSameList(one, other);
+  return areShallowEqual(one, other);
 }
 
 /** Whether the path leads to the folder itself, or to anything inside it. */

@@ -2,7 +2,7 @@ import { observeFields } from "../../../shared/core/observeFields.ts";
 import { readNumber } from "../../../shared/core/readers.ts";
 import type { WidgetId } from "../../host/HostApi.ts";
 import { buildServerAddress, requestObject } from "../../host/request.ts";
-import { applyWidgetResponse, trackWidgetChange } from "../../host/widgets.ts";
+import { applyWidgetAnswer, trackWidgetChange } from "../../host/widgets.ts";
 import { DialogExchange } from "../../window/DialogExchange.ts";
 
 /** With this value, the server chooses the number of decimal places. */
@@ -47,7 +47,7 @@ export class GridPrecision {
       const body = { roundPrecision: this.precision ?? null };
       const request = this.#requestPrecision({ method: "POST", body });
       const answer = await trackWidgetChange(this.#target, request);
-      applyWidgetResponse(answer?.widget);
+      applyWidgetAnswer(answer?.widget);
     });
   }
 

@@ -206,8 +206,8 @@ export class GridColumns {
    * Call when the server has stored or refused a width. The column then has the server's width again, unless
    * the user has resized it since.
    */
-  discardPendingWidth(colId: string, width: number): void {
-    if (this.userWidths.get(colId) === width) this.#setUserWidth(colId, undefined);
+  returnToServerWidth(colId: string, answeredWidth: number): void {
+    if (this.userWidths.get(colId) === answeredWidth) this.#setUserWidth(colId, undefined);
   }
 
   #setUserWidth(colId: string, width: number | undefined): void {
@@ -250,7 +250,7 @@ export class GridColumns {
   }
 
   /** Call when the server has stored or refused a move. The columns are then in the server's order again. */
-  discardPendingMove(): void {
+  returnToServerOrder(): void {
     this.userOrder = undefined;
   }
 

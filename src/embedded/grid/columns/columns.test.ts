@@ -210,7 +210,7 @@ test("a width that the server has refused doesn't return after the user has canc
   columns.resizeColumn("sales", 160);
   columns.endResize();
   columns.resizeColumn("sales", 200);
-  columns.discardPendingWidth("sales", 160);
+  columns.returnToServerWidth("sales", 160);
   expect(columns.widthOf(sales)).toBe(200);
   columns.cancelResize();
   expect(columns.widthOf(sales)).toBe(100);

@@ -24,8 +24,8 @@ export function saveColumnWidth(
       state.updateHeader(colId, { userWidth: width });
       // If the column was added for expanded rows, the host page has no header that can store its width. The
       // width then stays in `columns.userWidths`, too.
-      if (findTold()?.userWidth === width) columns.discardPendingWidth(colId, width);
+      if (findTold()?.userWidth === width) columns.returnToServerWidth(colId, width);
     },
-    handleFailure: () => columns.discardPendingWidth(colId, width),
+    handleFailure: () => columns.returnToServerWidth(colId, width),
   });
 }

@@ -39,7 +39,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const updateViewMode = () => setViewed(isViewMode());
   const { panes, hover, fieldPosition, cursor, gestures } = drawing;
   const heights = useHeaderHeights(grid, scroller);
-  const { columns, rows, selection, indexToReveal, state, figureEntry } = grid;
+  const { columns, rows, selection, scrollTargetIndex, state, figureEntry } = grid;
   const { selectedLine: selected } = selection;
   const { draftCell } = figureEntry;
   const { sections } = columns;
@@ -61,12 +61,12 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
     [fieldPosition, draftCell, rows.lines, sections],
   );
   useLayoutEffect(() => {
-    if (indexToReveal === undefined) return;
-    const index = rows.lines.findIndex((line) => !line.parent && line.index === indexToReveal);
+    if (scrollTargetIndex === undefined) return;
+    const index = rows.lines.findIndex((line) => !line.parent && line.index === scrollTargetIndex);
     // Don't scroll away from the cell in which the user is typing a figure.
     if (!grid.figureEntry.draft) panes.cells.reveal(index);
-    grid.clearIndexToReveal();
-  }, [grid, panes, rows.lines, indexToReveal]);
+    grid.clearScrollTarget();
+  }, [grid, panes, rows.lines, scrollTargetIndex]);
 
   const goToTop = () => {
     scroller.current?.scrollTo({ top: 0 });

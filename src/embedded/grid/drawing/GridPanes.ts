@@ -7,7 +7,7 @@ import {
 import type { CellTable } from "../../../shared/grid-cells/CellTable.ts";
 import { fadeCutOffCells } from "../../../shared/grid-cells/fadeCutOffCells.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { measureTextStyle } from "../../../shared/ui/textScale.ts";
+import { getEffectiveTextStyle } from "../../../shared/ui/textScale.ts";
 import { getDecimalSeparator } from "../../text/pageTexts.ts";
 import { describeTotalsCell, describeWidgetCell } from "../cells/describeWidgetCell.ts";
 import { WidgetCell } from "../cells/WidgetCell.ts";
@@ -67,7 +67,10 @@ export class GridPanes implements ScrolledGrid<PaneName> {
 
   /** Called when the size of the grid has changed. Other cells may then be visible. */
   resize({ width }: Pick<Viewport, "width">): void {
-    this.#grid.columns.setGridWidth(width, measureTextStyle(SERVER_TEXT_PX).size / SERVER_TEXT_PX);
+    this.#grid.columns.setGridWidth(
+      width,
+      getEffectiveTextStyle(SERVER_TEXT_PX).size / SERVER_TEXT_PX,
+    );
     if (this.#drawnContent !== NOTHING_DRAWN) this.#draw();
   }
 

@@ -3,7 +3,7 @@ import { firePageEvent } from "../../host/events.ts";
 import { isSameId } from "../../host/HostApi.ts";
 import { makeDashboardOpenCheck } from "../../host/page.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import { containsMeasure } from "./identifyFigure.ts";
+import { containsMeasure } from "./figureIdentity.ts";
 
 /** An entered figure that the server has not answered yet. */
 export interface PendingFigure {

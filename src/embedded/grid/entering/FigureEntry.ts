@@ -21,8 +21,8 @@ import {
   type KeyResult,
   openFigure,
 } from "./figureEntryRules.ts";
+import { makeUnsavedFigureMessage } from "./figureIdentity.ts";
 import type { PressedKey } from "./figureKeys.ts";
-import { makeUnsavedFigureMessage } from "./identifyFigure.ts";
 import { formatWithUnitOf } from "./numericEdit.ts";
 
 type Cursor = Pick<GridCursor, "currentCell" | "position" | "size" | "moveAndScrollTo">;

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { joinLinesWithTabs } from "../../controls/fields/joinLinesWithTabs.ts";
+import { replaceLineBreaksWithTabs } from "../../controls/fields/replaceLineBreaksWithTabs.ts";
 import type { FieldPosition } from "./FieldPosition.ts";
 import type { FigureEntry } from "./FigureEntry.ts";
 import type { FigureCell } from "./figureEntryRules.ts";
@@ -51,8 +51,8 @@ export const NumericCellEditor = observer(function NumericCellEditor(props: Prop
       style={fieldPosition.box}
       value={text}
       onFocus={({ currentTarget }) => moveCaretToEnd(currentTarget)}
-      onPaste={joinLinesWithTabs}
-      onDrop={joinLinesWithTabs}
+      onPaste={replaceLineBreaksWithTabs}
+      onDrop={replaceLineBreaksWithTabs}
       onInput={({ currentTarget }) => figureEntry.changeText(currentTarget.value)}
     />
   );

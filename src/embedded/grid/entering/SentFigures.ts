@@ -8,7 +8,7 @@ import type { GridCell } from "../GridActions.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { PendingChange } from "../state/PendingChanges.ts";
 import { type FigureQueue, figureQueueOf } from "./FigureQueue.ts";
-import { identifyFigure, makeUnsavedFigureMessage } from "./identifyFigure.ts";
+import { figureIdentityOf, makeUnsavedFigureMessage } from "./figureIdentity.ts";
 import { formatWithUnitOf } from "./numericEdit.ts";
 
 /**
@@ -97,7 +97,7 @@ export class SentFigures {
   /** Returns the figure that the user has entered in a cell. Undefined if the server has answered it. */
   findPendingValue(cell: GridCell): number | undefined {
     if (!this.hasPendingFigures || !this.#grid.canEditCell(cell)) return undefined;
-    return this.#queue.findPendingValue(identifyFigure(this.#grid, cell));
+    return this.#queue.findPendingValue(figureIdentityOf(this.#grid, cell));
   }
 
   /** Sends a figure to the server. `sid` is the handle of the dashboard in which the user entered it. */
@@ -106,7 +106,7 @@ export class SentFigures {
     return figureQueueOf(sid).send({
       value,
       rowKey: cell.line.key,
-      identity: identifyFigure(this.#grid, cell),
+      identity: figureIdentityOf(this.#grid, cell),
       onSaved: (showAnswer) => this.#showSavedFigure(showAnswer, cell, value, pageChangeCount),
       onFailed: (failure) => this.#reportFailure(failure, cell, value),
     });

@@ -112,12 +112,12 @@ export class MemberSelection {
    * second click removes the selection, but if the answer to the first click was lost, the server may not
    * have selected the member.
    */
-  applyAnswer(line: GridLine, selectedMember: unknown): void {
+  updateFromAnswer(clickedLine: GridLine, selectedMember: unknown): void {
     const { encodedHostCode, hostCode } = toObject(selectedMember);
     const isSelected = Boolean(encodedHostCode ?? hostCode);
     const isMarked = this.userSelection?.line !== undefined;
     if (!selectedMember || this.pendingRequests.length > 0 || isSelected === isMarked) return;
-    this.showAsSelected(isSelected ? line : undefined);
+    this.showAsSelected(isSelected ? clickedLine : undefined);
   }
 
   /**
@@ -134,7 +134,7 @@ export class MemberSelection {
    * Call when an answer may have changed the selected member, but not the rows. Returns whether another
    * member is now selected.
    */
-  updateFromRecord(before: WidgetData): boolean {
+  updateIfMemberChanged(before: WidgetData): boolean {
     const { selectedMember } = this.#grid.state.widgetData;
     // If the user has clicked this member, keep the clicked row. The record doesn't contain the row, and the
     // member may be in several rows.

@@ -54,7 +54,7 @@ export async function selectMember(grid: GridWidget, cell: GridCell): Promise<vo
     if (answer === undefined || turn < 0) return;
     selection.pendingRequests = selection.pendingRequests.slice(turn + 1);
     const own = applyAnswer(grid, answer, pendingChanges.changeCount !== changeCount);
-    if (side === "row") selection.applyAnswer(line, own?.selectedMember);
+    if (side === "row") selection.updateFromAnswer(line, own?.selectedMember);
     reportSelectedMember(grid, member, body.focusName);
   } catch (failure) {
     revertSelection();

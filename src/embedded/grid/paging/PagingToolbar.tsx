@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { toHalfWidthCharacters } from "../../../shared/core/numbers.ts";
-import { useFocusRecovery } from "../../../shared/ui/useFocusRecovery.ts";
+import { useRestoreLostFocus } from "../../../shared/ui/useRestoreLostFocus.ts";
 import { IconButton } from "../../controls/IconButton.tsx";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { GridWidget } from "../GridWidget.ts";
@@ -34,7 +34,7 @@ const Pages = observer(function Pages({
   // The "next" button is disabled on the last page. If the user has just clicked it there, the focus stays in
   // the toolbar.
   const panel = useRef<HTMLDivElement>(null);
-  useFocusRecovery(panel);
+  useRestoreLostFocus(panel);
   const { isPageLoading } = gridPages;
   const pages = gridPages.getPageCount();
   const page = gridPages.getCurrentPage();

@@ -154,7 +154,7 @@ export class RowLoader {
       ...this.#addPageNumber(swapGrid, page),
     });
     this.#grid.showLoadedRows();
-    this.#grid.indexToReveal ??= 0;
+    this.#grid.scrollTargetIndex ??= 0;
     this.#passToHostPage(others);
   }
 

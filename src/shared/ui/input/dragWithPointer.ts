@@ -5,7 +5,7 @@ export interface DraggedElement {
   /** Aborts when the drag has ended. */
   readonly ended: AbortSignal;
   followPointer(event: MouseEvent): void;
-  release(event: MouseEvent): void;
+  drop(event: MouseEvent): void;
   /** Moves the element back to where it was. */
   putBack(): void;
 }
@@ -49,7 +49,7 @@ export function dragWithPointer(
   const release = (event: PointerEvent) => {
     if (isOtherPointer(event)) return;
     if (hasMoved) ignoreClickOnRelease();
-    dragged.release(event);
+    dragged.drop(event);
   };
   const cancel = (event: PointerEvent) => {
     if (!isOtherPointer(event)) dragged.putBack();

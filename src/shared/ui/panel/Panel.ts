@@ -202,7 +202,7 @@ export class Panel {
   }
 
   /** Like `discardAndClose`, but waits for changes that are being applied. */
-  closeAfterApplying(): void {
+  closeAfterPendingApply(): void {
     if (this.#isApplying) this.#isClosing = true;
     else this.discardAndClose();
   }

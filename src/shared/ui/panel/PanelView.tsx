@@ -7,7 +7,7 @@ import type { Target } from "../floating/usePositionBeside.ts";
 import { PageStack, StackedPage } from "../PageStack.tsx";
 import type { Panel, PanelPage } from "./Panel.ts";
 import { PanelPageContext } from "./panelPage.ts";
-import { useTitleFocusRecovery } from "./useTitleFocusRecovery.ts";
+import { useRestoreFocusToTitle } from "./useRestoreFocusToTitle.ts";
 import "./panel.css";
 
 type Props = {
@@ -63,7 +63,7 @@ const OpenPanel = observer(function OpenPanel(props: Props) {
   };
   const isCard = target != null;
   const content = useRef<HTMLDivElement>(null);
-  useTitleFocusRecovery(content);
+  useRestoreFocusToTitle(content);
   return (
     <FloatingLayer
       label={label}

@@ -71,7 +71,7 @@ export class RowDrag {
     });
     this.#destination = from;
     this.#pointerScale = getPointerScale(scroller);
-    this.#readPointerPosition(pointer);
+    this.#storePointerPosition(pointer);
     this.#grabOffset = (rows[from]?.getBoundingClientRect().top ?? this.#y) - this.#y;
     this.#timer = setInterval(() => this.#scrollAtEdge(), SCROLL_INTERVAL_MS);
     for (const [index, row] of rows.entries()) row.dataset.drag = index === from ? "row" : "aside";
@@ -85,13 +85,13 @@ export class RowDrag {
     return this.#options.scroller.scrollTop * this.#scrollScale;
   }
 
-  #readPointerPosition({ clientX, clientY }: Pointer): void {
+  #storePointerPosition({ clientX, clientY }: Pointer): void {
     this.#x = clientX / this.#pointerScale;
     this.#y = clientY / this.#pointerScale;
   }
 
   moveTo(pointer: Pointer): void {
-    this.#readPointerPosition(pointer);
+    this.#storePointerPosition(pointer);
     this.#moveRows();
   }
 

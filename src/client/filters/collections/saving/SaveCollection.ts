@@ -86,7 +86,7 @@ export class SaveCollection implements PanelPage {
     this.appliesAfterSaving = applies;
   }
 
-  openFolderPrompt(): void {
+  openNewFolderPrompt(): void {
     const { texts } = this.#app;
     this.folderPrompt = new NamePrompt(
       this.#app.messages,

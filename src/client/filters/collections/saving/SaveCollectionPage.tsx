@@ -66,7 +66,7 @@ export const SaveCollectionPage = observer(function SaveCollectionPage(props: {
           {texts.IDS_BTN_CANCEL_C}
         </Button>
         {canAddFolder && (
-          <Button data-item-id="newFolderBtn" onPress={page.openFolderPrompt}>
+          <Button data-item-id="newFolderBtn" onPress={page.openNewFolderPrompt}>
             {texts.IDS_DLG_TTL_NEW_FOLDER}
           </Button>
         )}

@@ -5,7 +5,7 @@ import type { Slot } from "../../layouts/slots/SlotLayout.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 
 /** The dialog in which the user selects the widgets of one slot. */
-export class WidgetSelector implements InteractionCard, PanelPage {
+export class WidgetPicker implements InteractionCard, PanelPage {
   readonly #slot: Slot;
   readonly #onApplied: () => void;
   readonly name = "widgetSelectorDialog";

@@ -2,7 +2,7 @@
  * Returns the path of this client. A host may have several clients at different paths, so the names of
  * everything that a client stores start with its path.
  */
-export function clientPath(): string {
+export function clientBasePath(): string {
   const { pathname } = new URL(".", location.href);
   return pathname === "/" ? "" : (findKnownSpelling(pathname) ?? pathname);
 }

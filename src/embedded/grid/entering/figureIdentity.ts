@@ -15,7 +15,7 @@ import {
 import { findHeader } from "../state/findHeader.ts";
 
 /** Returns the member and the measure of a cell, as the server expects them with an entered figure. */
-export function identifyFigure(grid: GridWidget, cell: GridCell) {
+export function figureIdentityOf(grid: GridWidget, cell: GridCell) {
   const side = memberSideOf(grid, "dateTime");
   const focusPath = focusPathOf(grid, cell, side);
   const member = findCellMember(grid, cell, side);

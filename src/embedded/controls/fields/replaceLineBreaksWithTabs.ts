@@ -7,7 +7,7 @@ type PasteOrDropEvent = ClipboardEvent<HTMLInputElement> | DragEvent<HTMLInputEl
  * them, so that the cells 12 and 500 would become 12,500. This inserts tabs instead, which can't be part of a
  * number.
  */
-export function joinLinesWithTabs(event: PasteOrDropEvent): void {
+export function replaceLineBreaksWithTabs(event: PasteOrDropEvent): void {
   const data = "dataTransfer" in event ? event.dataTransfer : event.clipboardData;
   const text = data.getData("text/plain").trim();
   if (!/[\r\n]/.test(text)) return;

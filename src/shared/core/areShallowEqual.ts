@@ -1,4 +1,4 @@
 /** Whether both lists contain the same objects in the same order. */
-export function isSameList(one: readonly unknown[], other: readonly unknown[]): boolean {
+export function areShallowEqual(one: readonly unknown[], other: readonly unknown[]): boolean {
   return one.length === other.length && one.every((item, index) => item === other[index]);
 }

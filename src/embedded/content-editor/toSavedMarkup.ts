@@ -5,7 +5,7 @@ import { addTrailingBreaks } from "./trailingBreaks.ts";
  * Removes from the editor's markup what only the editor needs: paragraphs in list items and table cells,
  * which would add space, and column widths that the user has not set.
  */
-export function cleanEditorMarkup(editorMarkup: string): string {
+export function toSavedMarkup(editorMarkup: string): string {
   const { body } = new DOMParser().parseFromString(editorMarkup, "text/html");
   for (const paragraph of body.querySelectorAll(":is(li, td, th) > p:first-child")) {
     const isAlone =

@@ -6,12 +6,12 @@ import { ApplyCancelBar, PanelContent } from "../../../shared/ui/panel/PanelPart
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { WidgetIcon } from "../../widgets/WidgetIcon.tsx";
-import type { WidgetSelector } from "./WidgetSelector.ts";
+import type { WidgetPicker } from "./WidgetPicker.ts";
 
-export const WidgetSelectorView = observer(function WidgetSelectorView(props: {
-  selector: WidgetSelector;
+export const WidgetPickerView = observer(function WidgetPickerView(props: {
+  picker: WidgetPicker;
 }) {
-  const { panel, selectedWidgets, toggleWidget, widgets } = props.selector;
+  const { panel, selectedWidgets, toggleWidget, widgets } = props.picker;
   const { NO_WIDGETS_AVAILABLE, WIDGET_SELECTOR: title } = useTexts();
   return (
     <PanelView

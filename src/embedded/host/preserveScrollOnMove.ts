@@ -5,7 +5,7 @@ const OWNERS = ".embedded-view, .embedded-hosted";
  * The browser resets them without a scroll event, so a grid would still show the rows of the old position. A
  * move also restarts all animations, which is how this function detects it.
  */
-export function restoreScrollAfterMove(view: HTMLElement): void {
+export function preserveScrollOnMove(view: HTMLElement): void {
   const positions = new WeakMap<Element, ScrollToOptions>();
   const savePosition = ({ target }: Event) => {
     // Ignore elements that the host page has put into the view.

@@ -5,7 +5,7 @@ import { focusPageTitle } from "../focus.ts";
  * The focused element may disappear while its page stays, for example because a row was removed or a folder
  * was opened. The title of the page then gets the focus, so that keyboards and screen readers continue there.
  */
-export function useTitleFocusRecovery(pages: RefObject<HTMLElement | null>): void {
+export function useRestoreFocusToTitle(pages: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const observer = new MutationObserver(() => {
       if (document.activeElement !== document.body) return;

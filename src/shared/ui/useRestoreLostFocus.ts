@@ -12,7 +12,7 @@ import { focusElement, isFocusable, isFocusLost, TAB_STOP_SELECTOR } from "./foc
  * The focus doesn't return if the user has moved it elsewhere with a key or a click. Parts with this hook
  * must not contain each other.
  */
-export function useFocusRecovery(part: RefObject<HTMLElement | null>): void {
+export function useRestoreLostFocus(part: RefObject<HTMLElement | null>): void {
   useEffect(() => (part.current ? startFocusRecovery(part.current) : undefined), [part]);
 }
 

@@ -2,7 +2,7 @@ import type { JsonObject } from "../../../shared/core/json.ts";
 import type { RequestFields } from "../../connection/Connection.ts";
 
 /** Returns the fields for a request that makes several changes to one widget. */
-export function batchUpdateFields(...actions: readonly JsonObject[]): RequestFields {
+export function createBatchUpdateFields(...actions: readonly JsonObject[]): RequestFields {
   return { subAction: "batchUpdate", batchDashboardActionParams: JSON.stringify(actions) };
 }
 

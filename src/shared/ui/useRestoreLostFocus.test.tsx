@@ -2,11 +2,11 @@ import { type ReactNode, useRef, useState } from "react";
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { useFocusRecovery } from "./useFocusRecovery.ts";
+import { useRestoreLostFocus } from "./useRestoreLostFocus.ts";
 
 function Part({ children }: { children: ReactNode }) {
   const part = useRef<HTMLElement>(null);
-  useFocusRecovery(part);
+  useRestoreLostFocus(part);
   return (
     <section ref={part} aria-label="Part">
       {children}

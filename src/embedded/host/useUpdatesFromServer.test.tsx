@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
-import { useDataStream } from "./useDataStream.ts";
+import { useUpdatesFromServer } from "./useUpdatesFromServer.ts";
 
 class FakeStream {
   static opened: FakeStream[] = [];
@@ -43,7 +43,7 @@ afterEach(() => {
 const invokeApi = vi.fn();
 
 function View(_: { number: number }) {
-  useDataStream(invokeApi);
+  useUpdatesFromServer(invokeApi);
   return null;
 }
 

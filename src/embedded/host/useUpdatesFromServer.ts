@@ -1,10 +1,10 @@
 import { useEffect } from "react";
 import type { InvokeApi } from "./HostApi.ts";
-import { getStreamAddress, onlyWhileDashboardOpen } from "./page.ts";
+import { getEventStreamAddress, onlyWhileDashboardOpen } from "./page.ts";
 
 /** Passes new data of the open dashboard from the server's event stream to the host page. */
-export function useDataStream(invokeApi: InvokeApi | undefined): void {
-  const address = getStreamAddress();
+export function useUpdatesFromServer(invokeApi: InvokeApi | undefined): void {
+  const address = getEventStreamAddress();
   useEffect(() => {
     if (!address || !invokeApi) return;
     // The cookie identifies the user, even if the page has another origin than the server.

@@ -11,7 +11,7 @@ const STYLE_ELEMENTS = [
  * Converts markup from other editors to that of this editor. Otherwise, underlines and the sizes and
  * positions of images would be lost, and the user would also be warned of losses that don't occur.
  */
-export function normalizeMarkup(markup: string): string {
+export function toEditorMarkup(markup: string): string {
   // Without the `<body>` tag, comments at the start of the markup would move out of the body. The editor
   // supports `<u>`, but not `<ins>`.
   const source = `<body>${markup.replace(/<(\/?)ins(?=[\s>])/gi, "<$1u")}`;
