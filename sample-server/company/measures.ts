@@ -139,11 +139,11 @@ export function formatBriefly(
   if (!Number.isFinite(value) || unit === "percent" || unit === "price") {
     return formatValue(value, unit);
   }
-  const sign = `${value < 0 ? "-" : ""}${unit === "money" ? currency : ""}`;
+  const prefix = `${value < 0 ? "-" : ""}${unit === "money" ? currency : ""}`;
   const size = Math.abs(value);
-  if (size < 999.5) return `${sign}${Math.round(size)}`;
-  if (size < 999_500) return `${sign}${(size / 1000).toFixed(size < 99_950 ? 1 : 0)}K`;
-  return `${sign}${(size / 1_000_000).toFixed(size < 99_950_000 ? 2 : 1)}M`;
+  if (size < 999.5) return `${prefix}${Math.round(size)}`;
+  if (size < 999_500) return `${prefix}${(size / 1000).toFixed(size < 99_950 ? 1 : 0)}K`;
+  return `${prefix}${(size / 1_000_000).toFixed(size < 99_950_000 ? 2 : 1)}M`;
 }
 
 /** Much faster than `Intl.NumberFormat`, which matters in a grid of 300,000 cells. */

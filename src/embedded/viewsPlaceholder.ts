@@ -20,8 +20,8 @@ function createPlaceholder(createReal: (views: Views) => unknown): object {
 }
 
 /** Returns the real view for a placeholder, and anything else unchanged. */
-function resolvePlaceholder(views: Views, given: unknown): never {
-  return (placeholderCreators.get(given as object)?.(views) ?? given) as never;
+function resolvePlaceholder(views: Views, value: unknown): never {
+  return (placeholderCreators.get(value as object)?.(views) ?? value) as never;
 }
 
 /** A view that will be mounted as soon as the real views have loaded. */
@@ -90,8 +90,8 @@ export function createViewsPlaceholder(viewsLoaded: Promise<Views>): Views {
     states: viewsByName,
     containers: viewsByName,
     dialogs: viewsByName,
-    applyAnonymousFilter: async (...given) =>
-      (views ?? (await viewsLoaded)).applyAnonymousFilter(...given),
+    applyAnonymousFilter: async (...args) =>
+      (views ?? (await viewsLoaded)).applyAnonymousFilter(...args),
     canRemoveFilterItem: (item) => views?.canRemoveFilterItem(item) ?? false,
   };
 }

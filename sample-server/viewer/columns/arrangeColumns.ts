@@ -26,11 +26,11 @@ export function arrangeGrids(
   return { ...content, widgets };
 }
 
-function arrangeColumns(given: Columns, view: WidgetView, changes: WidgetChanges): Columns {
+function arrangeColumns(columns: Columns, view: WidgetView, changes: WidgetChanges): Columns {
   // Exception widgets count members. No other columns can be calculated from these counts.
-  if (given.listRows) return given;
+  if (columns.listRows) return columns;
   const { columns: settings = {} } = changes;
-  const ordered = { ...given, groups: orderPeriods(given, view, changes) };
+  const ordered = { ...columns, groups: orderPeriods(columns, view, changes) };
   const dated = overrideDates(ordered, view, settings);
   const added = addSparklines(addColumns(dated, view, settings), view, settings);
   const groups = moveColumns(removeColumns(added.groups, settings), settings);

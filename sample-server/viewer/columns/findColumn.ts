@@ -12,7 +12,7 @@ export function listColumns(dashboard: OpenDashboard, widgetId: number): readonl
 export function findColumn(
   dashboard: OpenDashboard,
   widgetId: number,
-  wanted: unknown,
+  searchedIndex: unknown,
 ): Column | undefined {
-  return listColumns(dashboard, widgetId).find(({ dataIndex }) => dataIndex === wanted);
+  return listColumns(dashboard, widgetId).find(({ dataIndex }) => dataIndex === searchedIndex);
 }

@@ -19,14 +19,14 @@ export function moveColumns(
   { moves = [] }: ColumnSettings,
 ): readonly ColumnGroup[] {
   return moves.reduce((known, { id, neighbour }) => {
-    const holds = (group: ColumnGroup, wanted: string) =>
-      group.id === wanted || group.columns.some(({ dataIndex }) => dataIndex === wanted);
+    const holds = (group: ColumnGroup, searchedId: string) =>
+      group.id === searchedId || group.columns.some(({ dataIndex }) => dataIndex === searchedId);
     const from = known.findIndex((group) => group.id === id);
     const to = known.findIndex((group) => holds(group, neighbour));
     if (from >= 0) return move(known, from, to);
     return known.map((group) => {
-      const placeOf = (wanted: string) =>
-        group.columns.findIndex(({ dataIndex }) => dataIndex === wanted);
+      const placeOf = (searchedId: string) =>
+        group.columns.findIndex(({ dataIndex }) => dataIndex === searchedId);
       return { ...group, columns: move(group.columns, placeOf(id), placeOf(neighbour)) };
     });
   }, groups);

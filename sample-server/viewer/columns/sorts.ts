@@ -25,16 +25,16 @@ export const sorts: ViewerRoutes = {
 };
 
 function readSorts({ sorts, isRowSyncActive }: ViewerCall["body"]) {
-  const given = toList(sorts).map(toFields);
+  const requestedSorts = toList(sorts).map(toFields);
   const isOfColumns = ({ axisIndex }: Fields) => axisIndex === COLUMN_AXIS;
-  const order = given.filter(isOfColumns).map(
+  const order = requestedSorts.filter(isOfColumns).map(
     ({ dataIndex, direction }): ColumnSort => ({
       field: String(dataIndex),
       isAscending: direction === "ascending",
     }),
   );
   return {
-    sort: given
+    sort: requestedSorts
       .filter((sort) => !isOfColumns(sort))
       .map(({ dataIndex, direction }) => ({
         item1: direction === "ascending" ? ASCENDING : "DESCENDING",
@@ -64,12 +64,15 @@ export function describeSorts(grid: Fields, definition: WidgetDefinition, change
 function describeRowSorts(grid: Fields, { sort }: WidgetChanges) {
   const { field, direction } = toFields(grid.sortInfo);
   const ids = new Set(listRowFields(grid).map(({ id }) => id));
-  const given = toList(sort)
+  const requestedSorts = toList(sort)
     .map(toFields)
     .filter(({ item2 }) => ids.has(item2));
   const isUserSet = toFields(sort).isUserSet === true;
-  if (given.length === 0) return [describeSort(String(field), direction === "ASC", 0, isUserSet)];
-  return given.map(({ item1, item2 }) => describeSort(String(item2), item1 === ASCENDING, 0, true));
+  if (requestedSorts.length === 0)
+    return [describeSort(String(field), direction === "ASC", 0, isUserSet)];
+  return requestedSorts.map(({ item1, item2 }) =>
+    describeSort(String(item2), item1 === ASCENDING, 0, true),
+  );
 }
 
 /** By default, the columns are sorted by date. */

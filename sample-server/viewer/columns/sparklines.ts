@@ -124,9 +124,9 @@ function listPoints(
 ): readonly Point[] {
   if (options.analysisType === MEMBERS) return listMemberPoints(view, column, range, options);
   const unit = options.resolution === PERIODS ? "quarter" : UNITS[Number(options.resolution)];
-  const wanted = unit ?? chooseUnit(range);
-  return splitRange(range, wanted).map((period) => ({
-    name: formatPeriod(period, wanted),
+  const periodUnit = unit ?? chooseUnit(range);
+  return splitRange(range, periodUnit).map((period) => ({
+    name: formatPeriod(period, periodUnit),
     period,
   }));
 }

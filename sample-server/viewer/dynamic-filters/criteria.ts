@@ -33,7 +33,7 @@ const FIGURES: Readonly<Record<string, (now: number, before: number, measure: Me
     change: (now, before, { unit }) => calculateChange(now, before, unit === "percent"),
   };
 
-interface Question {
+interface MemberQuery {
   readonly company: Company;
   readonly dimension: Dimension;
   readonly range: DateRange;
@@ -43,9 +43,9 @@ interface Question {
 }
 
 /** Returns the members whose figures meet the rules. Members without figures never do. */
-export function findMembers(criteria: Fields, question: Question): readonly Member[] {
-  const { company, dimension, filters } = question;
-  const periods = choosePeriods(question);
+export function findMembers(criteria: Fields, query: MemberQuery): readonly Member[] {
+  const { company, dimension, filters } = query;
+  const periods = choosePeriods(query);
   const rows = queryFigures(company, {
     measures: Object.values(MEASURES),
     by: [dimension],
@@ -54,7 +54,7 @@ export function findMembers(criteria: Fields, question: Question): readonly Memb
   });
   const holds = (row: FigureRow) => {
     const isMetIn = (_: DateRange, now: number) => isMet(criteria, row, now, now + periods.length);
-    return question.periods === "any" ? periods.some(isMetIn) : periods.every(isMetIn);
+    return query.periods === "any" ? periods.some(isMetIn) : periods.every(isMetIn);
   };
   return dimension.members.filter((_, index) => {
     const row = rows[index];
@@ -62,7 +62,7 @@ export function findMembers(criteria: Fields, question: Question): readonly Memb
   });
 }
 
-function choosePeriods({ range, periods }: Question): readonly DateRange[] {
+function choosePeriods({ range, periods }: MemberQuery): readonly DateRange[] {
   const months = splitRange(range, "month");
   if (periods === "any" || periods === "all") return months;
   if (periods === "firstTimeFrame") return months.slice(0, 1);

@@ -13,7 +13,7 @@ import type { WidgetView } from "../../widgets/WidgetView.ts";
 import type { OpenDashboard } from "../dashboard/OpenDashboard.ts";
 import { findMembers } from "./criteria.ts";
 
-interface Question {
+interface FilterContext {
   /**
    * `selectRecipients` is missing while the filters of recipients are being determined, because these must
    * not depend on themselves.
@@ -28,16 +28,16 @@ interface Question {
 }
 
 /** Returns the members that currently pass the dynamic filter, or a message if there are none. */
-export function findPassing(question: Question, filter: Fields): Filter | string {
-  const { within = [] } = question;
-  const { company } = question.state;
+export function findPassing(context: FilterContext, filter: Fields): Filter | string {
+  const { within = [] } = context;
+  const { company } = context.state;
   if (filter.filterId != null && within.includes(filter.filterId)) {
     return `"${filter.dynamicFilterName}" is a part of itself.`;
   }
   const { keyId } = toFields(filter.keyDimension ?? filter.accumulateBy);
   const dimension = findDimension(company, Number(keyId), -1);
   if (!dimension) return "Please choose whose members are meant.";
-  const inner = { ...question, within: [...within, filter.filterId] };
+  const inner = { ...context, within: [...within, filter.filterId] };
   const brought = toList(filter.filterItems).map((item) => readItem(inner, toFields(item)));
   const refusal = brought.find((one) => typeof one === "string");
   if (refusal !== undefined) return refusal;
@@ -45,12 +45,12 @@ export function findPassing(question: Question, filter: Fields): Filter | string
     company,
     dimension,
     periods: filter.periods ?? filter.timePeriodCriteria,
-    range: readRange(question, filter),
+    range: readRange(context, filter),
     filters: [
       ...brought
         .filter((one) => typeof one !== "string")
         .filter(({ hostCodes }) => hostCodes.length > 0),
-      ...listInForce(question, filter.dynamicallyAppliedFilters),
+      ...listInForce(context, filter.dynamicallyAppliedFilters),
     ],
   });
   if (members.length === 0) return `No ${dimension.name} fulfils these rules.`;
@@ -61,12 +61,12 @@ export function findPassing(question: Question, filter: Fields): Filter | string
  * Reads a filter that a page has sent. If it is a saved one, this uses the current version, not the one of
  * the page.
  */
-export function readItem(question: Question, item: Fields): Filter | string {
-  const { company, collections, dynamicFilters } = question.state;
+export function readItem(context: FilterContext, item: Fields): Filter | string {
+  const { company, collections, dynamicFilters } = context.state;
   if (item.filterTreeFilter) {
     const own = toFields(item.filterTreeFilter);
     const unsaved = { ...own, criteria: own.criteria ?? own.criteriaFormula };
-    return findPassing(question, dynamicFilters.find(own.filterId) ?? unsaved);
+    return findPassing(context, dynamicFilters.find(own.filterId) ?? unsaved);
   }
   const dimension = findDimension(company, item.keyId, item.dimId);
   if (!dimension) return "Please choose whose members are meant.";
@@ -80,7 +80,7 @@ export function readItem(question: Question, item: Fields): Filter | string {
 }
 
 /** Returns the filter's own dates. If it has none, returns those of the widget or dashboard. */
-function readRange({ dashboard, state, view }: Question, filter: Fields): DateRange {
+function readRange({ dashboard, state, view }: FilterContext, filter: Fields): DateRange {
   const { firstDay, lastDay } = toFields(filter.dynamicFilterDateSetup);
   if (firstDay && lastDay) return { first: toDay(String(firstDay)), last: toDay(String(lastDay)) };
   if (view) return view.range;
@@ -91,7 +91,7 @@ function readRange({ dashboard, state, view }: Question, filter: Fields): DateRa
 }
 
 /** Returns the active filters of the kinds that the dynamic filter takes into account. */
-function listInForce({ dashboard, state, view }: Question, kinds: unknown): readonly Filter[] {
+function listInForce({ dashboard, state, view }: FilterContext, kinds: unknown): readonly Filter[] {
   const { company } = state;
   const inForce: Readonly<Record<string, () => readonly Filter[] | undefined>> = {
     workspace: () => readMemberFilters(company, dashboard.filters),

@@ -24,7 +24,7 @@ const GROUPS: Readonly<Partial<Record<DimensionId, readonly CohortGroup[]>>> = {
 export const cohorts: ViewerRoutes = { "GET api/cohorts/:keyId/:dimId": listCohorts };
 
 function listCohorts({ state: { company }, path }: ViewerCall): unknown {
-  const wanted = findDimension(company, Number(path.keyId), Number(path.dimId));
-  const id = findDimensionId(company, wanted);
+  const dimension = findDimension(company, Number(path.keyId), Number(path.dimId));
+  const id = findDimensionId(company, dimension);
   return (id && GROUPS[id]) ?? [];
 }

@@ -47,13 +47,14 @@ function aboutCollections(
   const saved = listCollections(call).filter(
     ({ dimensionIds }) => dimensionIds === formatDimensionIds(dimension),
   );
-  const given = toList(call.body.collections).map(toFields);
-  const found = given.flatMap(({ id, isChecked }) => {
+  const requestedCollections = toList(call.body.collections).map(toFields);
+  const found = requestedCollections.flatMap(({ id, isChecked }) => {
     const collection = saved.find((one) => one.id === id);
     if (!collection) return [];
     return [{ ...collection, isChecked: isChecked === true, held: new Set(collection.members) }];
   });
-  if (found.length < given.length) return { message: "One of these collections no longer exists." };
+  if (found.length < requestedCollections.length)
+    return { message: "One of these collections no longer exists." };
   if (found.length < 2) return { message: "Please choose at least two collections." };
   const different = found.find(({ isExclude }) => isExclude !== found[0]?.isExclude);
   if (different) {

@@ -69,8 +69,8 @@ function describeColumns({ columns, expansionColumns }: Fields, records: readonl
 
 /** The headers of rows don't wrap, so they are as wide as their text. */
 function describeRowHeaders({ headerMap, ...others }: Fields): Fields {
-  const headers = Object.entries(toFields(headerMap)).map(([id, given]) => {
-    const { mobileMenuItems: _ofPhones, ...header } = toFields(given);
+  const headers = Object.entries(toFields(headerMap)).map(([id, headerFields]) => {
+    const { mobileMenuItems: _ofPhones, ...header } = toFields(headerFields);
     const width = measure([header.text]) + MENU_WIDTH;
     return [id, { ...header, width }];
   });
@@ -123,8 +123,8 @@ function describeRecord(record: Fields): Fields {
 
 /** Adds the widths that the columns need. The texts of the headers can wrap. */
 function describeHeaders(headers: Fields, records: readonly Fields[]): Record<string, Fields> {
-  const described = Object.entries(headers).map(([id, given]) => {
-    const { mobileMenuItems: _ofPhones, ...header } = toFields(given);
+  const described = Object.entries(headers).map(([id, headerFields]) => {
+    const { mobileMenuItems: _ofPhones, ...header } = toFields(headerFields);
     const isSum = header.headerSubType === "totalData";
     // Servers mark groups of columns as sortable, too, although no row has a figure for them.
     const isGroup = header.dataIndex === undefined;

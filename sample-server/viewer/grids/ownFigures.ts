@@ -95,9 +95,9 @@ function sortByOwn(
 /** The column is at the end, until the user moves it. */
 function place(others: readonly Fields[], { columns = {} }: WidgetChanges): readonly Fields[] {
   const { moves = [] } = columns;
-  const placeOf = (trees: readonly Fields[], wanted: string) =>
+  const placeOf = (trees: readonly Fields[], searchedId: string) =>
     trees.findIndex(({ id, children }) =>
-      [id, ...toList(children).map((child) => toFields(child).id)].includes(wanted),
+      [id, ...toList(children).map((child) => toFields(child).id)].includes(searchedId),
     );
   return moves
     .filter(({ id }) => id === FIELD)

@@ -9,13 +9,13 @@ const optional: Readonly<Record<string, readonly string[]>> = bareFields;
 /** Imitates a server that sends only what the page has requested, and null for everything else. */
 export function answerBarely({ fields, request }: Call, answer: unknown): unknown {
   if (answer instanceof Response) return answer;
-  const given = writeIds(parseJson(JSON.stringify(answer)));
-  const { swapGrid } = toFields(given);
+  const data = writeIds(parseJson(JSON.stringify(answer)));
+  const { swapGrid } = toFields(data);
   // If the data handler has only stored something, the answer is empty.
   if (answer === true && fields.action) return null;
-  if (request.path.endsWith("/groupColumns")) return writeStates(toFields(given));
-  const place = Array.isArray(given) ? "entries" : "answer";
-  const written = write(given, swapGrid === undefined ? place : "widgets", 0);
+  if (request.path.endsWith("/groupColumns")) return writeStates(toFields(data));
+  const place = Array.isArray(data) ? "entries" : "answer";
+  const written = write(data, swapGrid === undefined ? place : "widgets", 0);
   return swapGrid === undefined ? written : leaveOutKnown(toFields(written), fields, request.path);
 }
 
@@ -58,11 +58,18 @@ function isEmpty(value: unknown): boolean {
 function leaveOutKnown(widget: Fields, fields: Call["fields"], path: string): Fields {
   const { swapGrid, ...others } = widget;
   if (path.endsWith("/select-member")) return others;
-  const told = tellOfGrid(toFields(swapGrid), fields);
-  if (!told) return widget;
+  const reducedGrid = tellOfGrid(toFields(swapGrid), fields);
+  if (!reducedGrid) return widget;
   const { id, sid, context, otherWidgets } = widget;
   const properties = tellOfProperties(toFields(widget.properties), fields);
-  return { id, sid, context, otherWidgets, swapGrid: told, ...(properties && { properties }) };
+  return {
+    id,
+    sid,
+    context,
+    otherWidgets,
+    swapGrid: reducedGrid,
+    ...(properties && { properties }),
+  };
 }
 
 /** Returns the properties that the request has set. */

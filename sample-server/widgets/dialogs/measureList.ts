@@ -144,9 +144,9 @@ export function fitMeasuresToType(widget: DataWidget): DataWidget {
 function limitToType(
   { type }: DataWidget,
   shown: readonly MeasureId[],
-  wanted = shown.at(-1),
+  onlyMeasure = shown.at(-1),
 ): readonly MeasureId[] {
-  return DATA_TYPES[type].hasOneMeasure ? shown.filter((id) => id === wanted) : shown;
+  return DATA_TYPES[type].hasOneMeasure ? shown.filter((id) => id === onlyMeasure) : shown;
 }
 
 function findMeasure({ measureId }: Fields): MeasureId | undefined {

@@ -55,11 +55,11 @@ export function DynamicFilterWindow({ window, viewer, configuration }: HostDialo
     editDate: (dateSetups, filterUpdateProxy) =>
       window.addDialog({ type: "datesetupdialog", dateSetups, filterUpdateProxy }),
     openFilters(items, { setFilters }) {
-      const applyFilters = (kept: readonly IncludedItem[]) => {
-        const removed = items.filter((item) => !kept.includes(item));
+      const applyFilters = (selectedItems: readonly IncludedItem[]) => {
+        const removed = items.filter((item) => !selectedItems.includes(item));
         setFilters([
           ...removed.map((item) => ({ ...item, selected: false })),
-          ...kept.map((item) => ({ ...item, selected: true })),
+          ...selectedItems.map((item) => ({ ...item, selected: true })),
         ]);
       };
       viewer.windows

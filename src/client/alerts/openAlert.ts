@@ -37,7 +37,7 @@ const readJobHistory: Reader<JobHistory> = readObject<JobHistory>({
     dashboardUrl: readText,
     widgetAlertJobDetail: readObject<WidgetAlertJobDetail>({
       widgetId: readNumber,
-      criteriaFormula: (given) => given ?? undefined,
+      criteriaFormula: (data) => data ?? undefined,
     }),
   }),
   auxiliaryNotificationHistoryDetail: readPartialNotification,

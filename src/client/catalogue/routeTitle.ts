@@ -13,10 +13,10 @@ export function routeTitle(route: string, app: App): string {
   const [name, ...rest] = route.split("/");
   const reference = name === "spawndashboard" ? (rest[0] ?? "") : rest.join("/");
   if (name === "search") return format(texts.SEARCH_RESULTS_FOR, decodeUri(reference) ?? reference);
-  const wanted = readReference(reference);
-  if (!wanted) return nameFromPath(decodeUri(reference) ?? "") || texts.DASHBOARDS;
-  if (wanted.id === NEW_DASHBOARD_ID) return texts.EXPLORE;
-  if (typeof wanted.dashboard === "string") return wanted.dashboard;
+  const parsedReference = readReference(reference);
+  if (!parsedReference) return nameFromPath(decodeUri(reference) ?? "") || texts.DASHBOARDS;
+  if (parsedReference.id === NEW_DASHBOARD_ID) return texts.EXPLORE;
+  if (typeof parsedReference.dashboard === "string") return parsedReference.dashboard;
   const known = [...catalogue.userDashboards.entries, ...catalogue.listing.entries];
-  return known.find(({ id }) => id !== "" && id === wanted.id)?.name ?? texts.DASHBOARDS;
+  return known.find(({ id }) => id !== "" && id === parsedReference.id)?.name ?? texts.DASHBOARDS;
 }

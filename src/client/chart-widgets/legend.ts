@@ -49,8 +49,8 @@ export function createLegend(
           isHidden: hiddenPoints === "all",
         },
       ];
-    return (one.data ?? []).map((given, point) => {
-      const own: WidgetPointRecord = isPointRecord(given) ? given : {};
+    return (one.data ?? []).map((pointData, point) => {
+      const own: WidgetPointRecord = isPointRecord(pointData) ? pointData : {};
       return {
         ...entry,
         point,

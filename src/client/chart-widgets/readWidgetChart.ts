@@ -74,9 +74,9 @@ const readPointRecord = readLooseObject<WidgetPointRecord>({
 });
 
 /** Reads a point, which can be a value, a pair of `x` and `y`, or an object. */
-const readPoint: Reader<WidgetPoint> = (given) => {
-  if (isObject(given)) return readPointRecord(given);
-  return readNumber(given) ?? readPositionalList(readNumber, null)(given);
+const readPoint: Reader<WidgetPoint> = (data) => {
+  if (isObject(data)) return readPointRecord(data);
+  return readNumber(data) ?? readPositionalList(readNumber, null)(data);
 };
 
 const readRange = readLooseObject<NonNullable<ColoredRanges["red"]>>({
@@ -107,17 +107,17 @@ const readValueAxis = readLooseObject<WidgetValueAxis>({
 
 /** Reads a list, or a single item, which becomes a list with one item. */
 function readOneOrMany<Item>(read: Reader<Item>): Reader<readonly Item[]> {
-  return readEither(readList(read), (given) => {
-    const item = read(given);
+  return readEither(readList(read), (data) => {
+    const item = read(data);
     return item && [item];
   });
 }
 
 /** Some servers send the names of the members as `names` instead of `categories`. */
-const readNamedAxis: Reader<WidgetMemberAxis> = (given) => {
-  const { names, categories } = toObject(given);
+const readNamedAxis: Reader<WidgetMemberAxis> = (data) => {
+  const { names, categories } = toObject(data);
   const isNamed = Array.isArray(names) && !Array.isArray(categories);
-  return readMemberAxis(isNamed ? { ...toObject(given), categories: names } : given);
+  return readMemberAxis(isNamed ? { ...toObject(data), categories: names } : data);
 };
 
 /** Each stop is a colour with or without a position on the scale. `withColorAxis` adds missing positions. */
@@ -145,7 +145,7 @@ const readChart = readLooseObject<WidgetChart>({
   xAxis: readOneOrMany(readNamedAxis),
   yAxis: readOneOrMany(readValueAxis),
   // Some servers send the colour axis in a list.
-  colorAxis: (given) => readOneOrMany(readColorAxis)(given)?.[0],
+  colorAxis: (data) => readOneOrMany(readColorAxis)(data)?.[0],
   legend: readLooseObject<WidgetLegend>({
     enabled: readBoolean,
     reversed: readBoolean,

@@ -50,10 +50,10 @@ export class Features {
   /** Whether the server's version is later than this one. False if they are equal. */
   isServerNewerThan(major: number, minor: number, revision: number): boolean {
     if (!this.apiVersion) return false;
-    const wanted = [major, minor, revision];
+    const requiredVersion = [major, minor, revision];
     const parts = this.apiVersion.split(".").map((part) => Number.parseInt(part, 10));
-    const differing = wanted.findIndex((part, index) => parts[index] !== part);
-    return differing >= 0 && (parts[differing] ?? Number.NaN) > (wanted[differing] ?? 0);
+    const differing = requiredVersion.findIndex((part, index) => parts[index] !== part);
+    return differing >= 0 && (parts[differing] ?? Number.NaN) > (requiredVersion[differing] ?? 0);
   }
 }
 

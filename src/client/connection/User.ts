@@ -78,8 +78,8 @@ const PERSONAL_FIELDS = Object.keys(personalChoices) as (keyof typeof personalCh
 /** What the client remembers about the user of this device. */
 export class User extends defineRecord({
   serverSettings: json<{ readonly [key: string]: SavedDataSetSettings }>(),
-  lockColumn: field((given): "on" | "auto" | "off" =>
-    given === "on" || given === "off" ? given : "auto",
+  lockColumn: field((data): "on" | "auto" | "off" =>
+    data === "on" || data === "off" ? data : "auto",
   ),
   theme: text("orvanelight"),
   serverIndex: number(),
@@ -92,11 +92,11 @@ export class User extends defineRecord({
   dataSets: json<MapOf<{ readonly serverIndex: number; readonly dataSetName: string }>>(),
   unexploredAreas: json<UnexploredAreas>(),
   layoutMode: field(
-    (given): LayoutMode => (given === LAYOUT_MODE.SINGLE ? LAYOUT_MODE.SINGLE : LAYOUT_MODE.NORMAL),
+    (data): LayoutMode => (data === LAYOUT_MODE.SINGLE ? LAYOUT_MODE.SINGLE : LAYOUT_MODE.NORMAL),
   ),
   ...personalChoices,
   /** The `personalChoices` of all users of this device, by the names of their visits. */
-  choices: field((given): MapOf<unknown> => (isObject(given) ? given : {})),
+  choices: field((data): MapOf<unknown> => (isObject(data) ? data : {})),
 }) {}
 
 const LOGGED_FIELDS = ["serverURL", "userName"] as const;

@@ -74,8 +74,8 @@ export function findMenuItems(
   const menu = getWidgetTypeConfig(configs, widgetType)?.propertyMenu ?? [];
   const named = menu.filter(({ name }) => name === first);
   return others.reduce(
-    (items, wanted) =>
-      items.flatMap(({ options = [] }) => options).filter(({ name }) => name === wanted),
+    (items, itemName) =>
+      items.flatMap(({ options = [] }) => options).filter(({ name }) => name === itemName),
     named,
   );
 }

@@ -79,7 +79,7 @@ export class DashboardRequests {
   sendPreparedFields<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
     return this.#sendWithValidHandle(
       fields,
-      (told) => ({ ...told, sid: this.#dashboard.sid }),
+      (fields) => ({ ...fields, sid: this.#dashboard.sid }),
       options,
     );
   }
@@ -91,7 +91,7 @@ export class DashboardRequests {
    */
   async #sendWithValidHandle<Data>(
     fields: RequestFields,
-    addIds: (told: RequestFields) => RequestFields,
+    addIds: (fields: RequestFields) => RequestFields,
     options?: RequestOptions,
     checksHandle = false,
   ): Promise<Answer<Data>> {

@@ -49,6 +49,6 @@ export function applyAnswerFilters(
 
 /** Returns the filters in the server's format, in which offline copies of dashboards store them. */
 function pickFilterFields({ filterList, filters, equivFilter, dateFilter }: DashboardResponse) {
-  const given = Object.entries({ filterList, filters, equivFilter, dateFilter });
-  return Object.fromEntries(given.filter(([, value]) => value !== undefined));
+  const filterFields = Object.entries({ filterList, filters, equivFilter, dateFilter });
+  return Object.fromEntries(filterFields.filter(([, value]) => value !== undefined));
 }

@@ -68,8 +68,9 @@ function createSlotLayout(
   const layout = new SlotLayout(readLayoutPlan(stored ?? {}), placeable);
   const active = new Set(states.filter(({ isActive }) => isActive).map(({ id }) => id));
   for (const slot of layout.slots) {
-    const wanted = slot.widgets.find(({ id }) => id === firstWidgetId);
-    const shown = wanted ?? slot.widgets.find(({ id, isLoaded }) => isLoaded && active.has(id));
+    const firstWidget = slot.widgets.find(({ id }) => id === firstWidgetId);
+    const shown =
+      firstWidget ?? slot.widgets.find(({ id, isLoaded }) => isLoaded && active.has(id));
     slot.position = shown ? slot.widgets.indexOf(shown) : 0;
   }
   return layout;

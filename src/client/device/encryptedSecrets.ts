@@ -18,11 +18,11 @@ export function createEncryptedSecretStore(store: Values): SecretStore {
   const findKey = () => store.getItem<CryptoKey>(KEY_NAME);
   return {
     async get(name) {
-      const kept = await store.getItem<Sealed>(`secret-${name}`);
+      const storedSecret = await store.getItem<Sealed>(`secret-${name}`);
       const key = await findKey();
-      if (!kept || !key) return undefined;
-      const algorithm = { name: "AES-GCM", iv: kept.nonce };
-      const opened = await crypto.subtle.decrypt(algorithm, key, kept.sealed);
+      if (!storedSecret || !key) return undefined;
+      const algorithm = { name: "AES-GCM", iv: storedSecret.nonce };
+      const opened = await crypto.subtle.decrypt(algorithm, key, storedSecret.sealed);
       return new TextDecoder().decode(opened);
     },
     async set(name, secret) {
@@ -31,11 +31,11 @@ export function createEncryptedSecretStore(store: Values): SecretStore {
       const algorithm = { name: "AES-GCM", iv: nonce };
       const key = (await findKey()) ?? (await createKey());
       const sealed = await crypto.subtle.encrypt(algorithm, key, text);
-      const kept: Sealed = { nonce, sealed };
+      const sealedSecret: Sealed = { nonce, sealed };
       await store.setItems(
         new Map<string, unknown>([
           [KEY_NAME, key],
-          [`secret-${name}`, kept],
+          [`secret-${name}`, sealedSecret],
         ]),
       );
     },

@@ -24,7 +24,7 @@ export interface FilterEditorContext {
   readonly isReadOnly: boolean;
   /** Sends a request about the members of a filter, together with the selections in the other filters. */
   readonly sendRequest: (
-    ...question: [...Parameters<SendFilterRequest>, FilterEditor]
+    ...args: [...Parameters<SendFilterRequest>, FilterEditor]
   ) => ReturnType<SendFilterRequest>;
   readonly findOwner: () => FilterOwner;
 }
@@ -262,8 +262,7 @@ export class FilterEditor implements PanelPage {
   #createMemberLoader(): LoadMembers {
     const { findOwner, texts } = this.#context;
     const { filter } = this;
-    const sendRequest: SendFilterRequest = (...question) =>
-      this.#context.sendRequest(...question, this);
+    const sendRequest: SendFilterRequest = (...args) => this.#context.sendRequest(...args, this);
     if (filter.hasOldFormat) {
       return createCumulativeLoader(sendRequest, filter, {
         firstMembers: filter.isPriceFilter ? [noPricesOption(texts)] : [],

@@ -48,13 +48,13 @@ const REPEATED_PARTS = [
 ] as const;
 
 function compressSelections(text: string): string {
-  return REPEATED_PARTS.reduce((rest, [part, sign]) => rest.replaceAll(part, sign), text);
+  return REPEATED_PARTS.reduce((rest, [part, character]) => rest.replaceAll(part, character), text);
 }
 
 /** Returns the request fields for a compressed text from the browser's history. */
 export function decompressSelections(compressedText: string, features: Features): RequestFields {
   const text = REPEATED_PARTS.reduce(
-    (rest, [part, sign]) => rest.replaceAll(sign, part),
+    (rest, [part, character]) => rest.replaceAll(character, part),
     compressedText,
   );
   return selectionTextToFields(text, features);

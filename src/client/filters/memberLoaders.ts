@@ -207,7 +207,7 @@ const NEXT_PAGE_SIZE = 100;
 const OTHER_ROWS = 2;
 
 const readNamed = readObject({ name: readTextOrNumber, value: readTextOrNumber });
-const readOptions = readList<FilterOption>((given) => readTextOrNumber(given) ?? readNamed(given));
+const readOptions = readList<FilterOption>((data) => readTextOrNumber(data) ?? readNamed(data));
 const readListed = readObject({
   filters: readList(readObject({ options: readOptions })),
   /** The server only sends this field in the answer to a search. */

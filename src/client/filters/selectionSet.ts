@@ -121,9 +121,9 @@ const readNamed = readObject<FilterMember>({
   selected: readBoolean,
 });
 /** Sets that were saved without `globalFilterSets` can contain the codes of members instead of objects. */
-const readMember: Reader<FilterMember> = (given) => {
-  const code = readTextOrNumber(given);
-  if (code === undefined) return readNamed(given);
+const readMember: Reader<FilterMember> = (data) => {
+  const code = readTextOrNumber(data);
+  if (code === undefined) return readNamed(data);
   return readNamed(parseJson(code)) ?? { name: code, value: code };
 };
 const readMembers = readMap(readList(readMember));

@@ -69,14 +69,14 @@ export function createEmptySelectionFields(features: Features): RequestFields {
   return { [selectionFieldName(features)]: "{}" };
 }
 
-const readMember: Reader<FilterMember> = (given) => {
-  const value = readTextOrNumber(given);
+const readMember: Reader<FilterMember> = (data) => {
+  const value = readTextOrNumber(data);
   return value === undefined
     ? readObject<FilterMember>({
         name: readTextOrNumber,
         value: readTextOrNumber,
         selected: readBoolean,
-      })(given)
+      })(data)
     : { value };
 };
 const readWritten = readObject({

@@ -64,8 +64,8 @@ const readLocation = readObject<MapLocation>(
 );
 
 export const readLocationSearchAnswer = readObject<LocationSearchAnswer>({
-  members: readList((given) => {
-    const location = readLocation(given);
+  members: readList((data) => {
+    const location = readLocation(data);
     const hasCoordinates = location?.latitude !== undefined || location?.longitude !== undefined;
     return hasCoordinates ? location : undefined;
   }),

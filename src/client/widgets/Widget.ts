@@ -24,7 +24,7 @@ export interface WidgetContext {
 
 /** A widget of the open dashboard, as the server last described it. */
 export class Widget extends defineRecord({
-  id: field((given) => Number(given)),
+  id: field((data) => Number(data)),
   type: text(),
   title: text(),
   isLoaded: flag(),
@@ -47,7 +47,7 @@ export class Widget extends defineRecord({
    * The widgets whose focused member this widget shows. The server sends their ids, or objects with ids
    * (strict: `changeValueFormat`).
    */
-  linkedSourceWidgets: field(readList((given) => readNumber(isObject(given) ? given.id : given))),
+  linkedSourceWidgets: field(readList((data) => readNumber(isObject(data) ? data.id : data))),
   dashboardLinks: list<DashboardLink>(),
   coloredRanges: object<JsonObject>(),
   colorAxisSettings: object<JsonObject>(),

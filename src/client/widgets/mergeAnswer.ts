@@ -94,8 +94,8 @@ export function applyAnswer(
 }
 
 function pickLayoutFields(properties: WidgetProperties): WidgetProperties {
-  const kept = LAYOUT_FIELDS.filter((name) => name in properties);
-  return Object.fromEntries(kept.map((name) => [name, properties[name]]));
+  const presentFields = LAYOUT_FIELDS.filter((name) => name in properties);
+  return Object.fromEntries(presentFields.map((name) => [name, properties[name]]));
 }
 
 /** Applies an answer to the widget. Fields that are missing in the answer stay unchanged. */

@@ -29,10 +29,10 @@ export function makeFailureHandler(
   handlers: readonly FailureHandler[] = [],
   onDone?: (failure: RequestFailure) => void,
 ): (failure: unknown) => void {
-  return (given) => {
-    const failure: RequestFailure = Object(given);
-    const isHandled = isCancelled(given) || handlers.some((handle) => handle(failure));
-    if (!isHandled) MessageBox.error(getFailureMessage(given));
+  return (error) => {
+    const failure: RequestFailure = Object(error);
+    const isHandled = isCancelled(error) || handlers.some((handle) => handle(failure));
+    if (!isHandled) MessageBox.error(getFailureMessage(error));
     onDone?.(failure);
   };
 }

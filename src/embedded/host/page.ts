@@ -23,12 +23,12 @@ export function makeDashboardOpenCheck(sid = getSid()): () => boolean {
 /**
  * Wraps a callback that may run late. The callback does nothing if another dashboard has been opened by then.
  */
-export function onlyWhileDashboardOpen<Given extends readonly unknown[]>(
-  callback: (...given: Given) => void,
-): (...given: Given) => void {
+export function onlyWhileDashboardOpen<Args extends readonly unknown[]>(
+  callback: (...args: Args) => void,
+): (...args: Args) => void {
   const isOpen = makeDashboardOpenCheck();
-  return (...given) => {
-    if (isOpen()) callback(...given);
+  return (...args) => {
+    if (isOpen()) callback(...args);
   };
 }
 

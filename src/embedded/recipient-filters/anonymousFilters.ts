@@ -34,7 +34,7 @@ type ResponseHandler = (
 ) => unknown;
 
 interface Options extends MembersRequest {
-  readonly request?: (question: MembersRequest) => Promise<Response>;
+  readonly request?: (membersRequest: MembersRequest) => Promise<Response>;
   readonly successCallback?: ResponseHandler;
   readonly failureCallback?: ResponseHandler;
   readonly hooks: {

@@ -60,7 +60,7 @@ function makeApi(record: WidgetRecord, queue: WidgetRequestQueue): WidgetApi {
     widgetType: record.get("widgetType"),
   });
   return {
-    sendToDataHandler: (...given) => queue.addRequestToQueue(...given),
+    sendToDataHandler: (...args) => queue.addRequestToQueue(...args),
     drillIntoCheckedMembers() {
       const { updatePathByType: _, ...path } = getPathFields(record);
       changeMembersOfWidget({ ...path, hostCodes: true, ...widgetFields() });

@@ -69,9 +69,9 @@ type LazyViewContentProps<Props> = {
 };
 
 const LazyViewContent = observer(function LazyViewContent<Props extends object>(
-  given: LazyViewContentProps<Props>,
+  props: LazyViewContentProps<Props>,
 ) {
-  const { loader, properties, initialValues } = given;
+  const { loader, properties, initialValues } = props;
   const { View, load } = loader;
   const outerClose = useContext(CloseContext);
   const outerWindow = useContext(WindowStateContext);

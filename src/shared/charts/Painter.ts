@@ -169,8 +169,8 @@ function setText(element: Element, text = ""): void {
   else element.textContent = text;
 }
 
-function updateChildren(parent: PaintedElement, wanted: readonly ElementDescription[]): void {
-  wanted.forEach((description, index) => {
+function updateChildren(parent: PaintedElement, descriptions: readonly ElementDescription[]): void {
+  descriptions.forEach((description, index) => {
     const present = parent.children[index];
     if (present?.tag === description.tag) {
       updateElement(present, description);
@@ -183,18 +183,18 @@ function updateChildren(parent: PaintedElement, wanted: readonly ElementDescript
     if (present) present.element.replaceWith(made.element);
     else parent.element.append(made.element);
   });
-  while (parent.children.length > wanted.length) parent.children.pop()?.element.remove();
+  while (parent.children.length > descriptions.length) parent.children.pop()?.element.remove();
 }
 
-function setAttributes(painted: PaintedElement, wanted: AttributeValues): void {
+function setAttributes(painted: PaintedElement, newValues: AttributeValues): void {
   const { tag, element, values } = painted;
   const names = attributeNames[tag];
   for (let index = 0; index < names.length; index++) {
     const name = names[index];
-    const value = wanted[index];
+    const value = newValues[index];
     if (!name || values[index] === value) continue;
     if (value === undefined) element.removeAttribute(name);
     else element.setAttribute(name, String(value));
   }
-  painted.values = wanted;
+  painted.values = newValues;
 }

@@ -120,8 +120,8 @@ export function drawColorBar(input: ChartInput, scale: ColorScale | undefined): 
   const ticks = scale.ticks.map((value, index) => {
     const text = texts[index] ?? "";
     const half = measure(text, font) / 2;
-    const wanted = left + ((value - scale.min) / (scale.max - scale.min)) * length;
-    const x = Math.min(Math.max(wanted, left + half), left + length - half);
+    const valueX = left + ((value - scale.min) / (scale.max - scale.min)) * length;
+    const x = Math.min(Math.max(valueX, left + half), left + length - half);
     const isEnd = index === 0 || index === scale.ticks.length - 1;
     const box = { left: x - half - GAP, top: 0, width: (half + GAP) * 2, height: 1 };
     return { text, x, y: top + BAR.height + GAP / 2 + font.size, box, rank: isEnd ? 1 : 0 };

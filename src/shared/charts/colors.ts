@@ -119,10 +119,12 @@ export function isPale(color: string): boolean {
 /**
  * Returns the wanted colour if text in this colour is readable on the background, otherwise black or white.
  */
-export function getReadableColor(wanted: string, background: string): string {
-  const [text, behind] = [parseColor(wanted), parseColor(background)];
-  if (!text || !behind) return wanted;
-  return contrastRatio(text, behind) < MIN_TEXT_CONTRAST ? getTextColorOn(background) : wanted;
+export function getReadableColor(preferredColor: string, background: string): string {
+  const [text, behind] = [parseColor(preferredColor), parseColor(background)];
+  if (!text || !behind) return preferredColor;
+  return contrastRatio(text, behind) < MIN_TEXT_CONTRAST
+    ? getTextColorOn(background)
+    : preferredColor;
 }
 
 /** Returns a half-transparent background on which text in this colour is readable. */

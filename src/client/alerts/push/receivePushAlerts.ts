@@ -34,7 +34,7 @@ const readPushAlert: Reader<PushAlert> = readObject<PushAlert>(
   {
     title: readTextOrNumber,
     message: readTextOrNumber,
-    jobRunHistoryId: (given) => readTextOrNumber(given) || undefined,
+    jobRunHistoryId: (data) => readTextOrNumber(data) || undefined,
     resultGroupId: readTextOrNumber,
   },
   "jobRunHistoryId",

@@ -16,18 +16,18 @@ export class MemberCell extends Cell<MemberLook> {
   #label: string | null = null;
 
   protected override drawParts(look: MemberLook | undefined): void {
-    const sign = look?.nameLook;
+    const nameLook = look?.nameLook;
     const end = look?.end;
     // A shortened name consists of two elements. Without this label, screen readers would read a word that is
     // divided between them as two words.
     const label = end ? look.text + end : null;
     if (label !== this.#label) this.element.ariaLabel = this.#label = label;
     const isSame =
-      sign?.arrow === this.#nameLook?.arrow && sign?.isActive === this.#nameLook?.isActive;
+      nameLook?.arrow === this.#nameLook?.arrow && nameLook?.isActive === this.#nameLook?.isActive;
     if (isSame && end === this.#shownEnd) return;
-    this.#nameLook = sign;
+    this.#nameLook = nameLook;
     this.#shownEnd = end;
-    if (!sign && end === undefined) {
+    if (!nameLook && end === undefined) {
       this.element.replaceChildren(this.text);
       return;
     }
@@ -35,16 +35,16 @@ export class MemberCell extends Cell<MemberLook> {
     const isShortened = end !== undefined;
     this.#name.className = classNames(
       "expand-membername",
-      sign?.isActive !== false && "is-active",
+      nameLook?.isActive !== false && "is-active",
       isShortened && "parted-name",
     );
     // In Arabic and Hebrew, the end of a name is on the left.
     this.#name.dir = "auto";
     this.#name.replaceChildren(...(isShortened ? this.#createNameParts(end) : [this.text]));
     this.element.replaceChildren(this.#name);
-    if (!sign?.arrow) return;
+    if (!nameLook?.arrow) return;
     this.#arrow ??= document.createElement("span");
-    this.#arrow.className = `expand-collapse-icon ${sign.arrow} is-active`;
+    this.#arrow.className = `expand-collapse-icon ${nameLook.arrow} is-active`;
     this.element.prepend(this.#arrow);
   }
 

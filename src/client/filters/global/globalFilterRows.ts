@@ -30,9 +30,9 @@ const readNamesOfFilter = readObject<FilterNames>({
   keyDimName: readText,
   collectionDisplayText: readText,
 });
-const readNames: Reader<MapOf<FilterNames>> = readMap((given) => {
-  const keyDimName = readText(given);
-  return keyDimName === undefined ? readNamesOfFilter(given) : { keyDimName };
+const readNames: Reader<MapOf<FilterNames>> = readMap((data) => {
+  const keyDimName = readText(data);
+  return keyDimName === undefined ? readNamesOfFilter(data) : { keyDimName };
 });
 const readAnswer = readObject({
   keyDimIdToNameMap: readNames,

@@ -16,18 +16,18 @@ export interface SavedFilterSet {
   readonly name: string;
 }
 
-const readSet: Reader<SavedFilterSet> = (given) => {
-  const name = readText(given);
+const readSet: Reader<SavedFilterSet> = (data) => {
+  const name = readText(data);
   return name === undefined
-    ? readObject<SavedFilterSet>({ id: readId, name: readText }, "name")(given)
+    ? readObject<SavedFilterSet>({ id: readId, name: readText }, "name")(data)
     : { name };
 };
 const readSets = readList(readSet);
 const readNamedSets = readObject({ sets: readSets });
 
 /** Servers without `privateCollections` only send the names of the sets. */
-export const readSavedSets: Reader<readonly SavedFilterSet[]> = (given) =>
-  readSets(given) ?? readNamedSets(given)?.sets;
+export const readSavedSets: Reader<readonly SavedFilterSet[]> = (data) =>
+  readSets(data) ?? readNamedSets(data)?.sets;
 
 /** Reads the id of a set that was just saved. Some servers don't send it (strict: `fixedAnswers`). */
 export function readSavedSetId(answer: unknown): Pick<SavedFilterSet, "id"> {
@@ -39,7 +39,7 @@ export function isSameSetName(one: string, other: string): boolean {
   return one.trim().toLowerCase() === other.trim().toLowerCase();
 }
 
-function readId(given: unknown): number | undefined {
-  const id = readNumber(given) ?? Number.parseInt(readText(given) ?? "", 10);
+function readId(data: unknown): number | undefined {
+  const id = readNumber(data) ?? Number.parseInt(readText(data) ?? "", 10);
   return Number.isNaN(id) ? undefined : id;
 }

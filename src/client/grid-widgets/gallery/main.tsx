@@ -12,12 +12,12 @@ configure({ enforceActions: "never" });
 
 const texts = await loadTexts("english");
 const company = makeCompany();
-const wanted = location.hash.slice(1);
+const selectedName = location.hash.slice(1);
 const root = document.querySelector("#app");
 if (root) {
   createRoot(root).render(
     Object.entries(SAMPLES)
-      .filter(([name]) => wanted === "" || wanted === name)
+      .filter(([name]) => selectedName === "" || selectedName === name)
       .map(([name, definition]) => {
         const sample = new SampleGrid(texts, definition, { company });
         return (

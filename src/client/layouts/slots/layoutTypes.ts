@@ -72,8 +72,8 @@ interface LayoutNode {
 const readNode: Reader<LayoutNode> = readLooseObject<LayoutNode>({
   orientation: readText,
   // Slots are identified by their position, so unreadable ones must not be left out.
-  contains: (given) =>
-    Array.isArray(given) ? given.map((node) => readNode(node) ?? null) : undefined,
+  contains: (data) =>
+    Array.isArray(data) ? data.map((node) => readNode(node) ?? null) : undefined,
   widgetIds: readList(readTextOrNumber),
 });
 

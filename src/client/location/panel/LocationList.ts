@@ -154,10 +154,10 @@ export class LocationList {
 function createSearchFilter({ settings, text }: TextSearch): (place: MapLocation) => boolean {
   const { caseSensitive, searchType, viewBy } = settings;
   const read = caseSensitive ? normalizeInput : normalizeForSearch;
-  const wanted = read(text);
+  const searchedText = read(text);
   return (place) => {
     const own = read(viewBy === "1" ? place.hostCode : locationNameOf(place));
-    return searchType === "start" ? own.startsWith(wanted) : own.includes(wanted);
+    return searchType === "start" ? own.startsWith(searchedText) : own.includes(searchedText);
   };
 }
 

@@ -11,8 +11,8 @@ type Props = { location: MapLocation; figures: LocationFigures };
 export function LocationStatus({ location, figures }: Props) {
   const { fields = [], highlightColor, highlightStyle } = location;
   const { dataFieldName = "", dataFieldPercentId, dataFieldThisId, dateRange } = figures;
-  const figureOf = (wanted: number | undefined) =>
-    wanted === undefined ? undefined : fields.find(({ id }) => id === wanted)?.value;
+  const figureOf = (fieldId: number | undefined) =>
+    fieldId === undefined ? undefined : fields.find(({ id }) => id === fieldId)?.value;
   const change = figureOf(dataFieldPercentId);
   if (change === undefined) return null;
   const changeText = `${Number(change) > 0 ? "+" : ""}${formatFigure(change)}%`;

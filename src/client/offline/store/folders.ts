@@ -33,7 +33,7 @@ export const readFolders = readList(
             savedName: readTextOrNumber,
             imageUrl: readText,
             savedAt: readText,
-            preferences: (given) => (given ?? undefined) as JsonObject | undefined,
+            preferences: (data) => (data ?? undefined) as JsonObject | undefined,
           },
           "internalId",
           "savedName",

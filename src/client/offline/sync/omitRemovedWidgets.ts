@@ -30,8 +30,8 @@ export function omitRemovedWidgets(
       ? widgetTypeOf(widget).showsNoFigures &&
         !answeredWidgets.some(({ kind }) => kind === widget.kind)
       : slots.flat().includes(widget.id);
-  return stored.filter((given) => {
-    const widget = new Widget(given);
-    return isFilterSentAsWidget(given) || known.has(widget.id) || isPlaced(widget);
+  return stored.filter((storedWidget) => {
+    const widget = new Widget(storedWidget);
+    return isFilterSentAsWidget(storedWidget) || known.has(widget.id) || isPlaced(widget);
   });
 }

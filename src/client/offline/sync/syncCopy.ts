@@ -121,7 +121,7 @@ async function createCopyUpdate(
 }
 
 /** Texts and images have no figures, and therefore never become outdated. */
-function canBeOutdated(given: JsonObject): boolean {
-  const widget = new Widget(given);
+function canBeOutdated(storedWidget: JsonObject): boolean {
+  const widget = new Widget(storedWidget);
   return widget.isLoaded && !widgetTypeOf(widget).showsNoFigures;
 }

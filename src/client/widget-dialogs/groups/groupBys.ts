@@ -48,9 +48,9 @@ export const UNKNOWN_GROUP_BYS: readonly GroupBy[] = [];
 
 const SENT_FIELDS = ["keyId", "dimId", "index", "drillOrder", "newOrder", "isExpanded"] as const;
 
-export const readGroupBys = readList((given) => {
-  const by = readGroupBy(given);
-  return by && { ...by, sent: toObject(given) };
+export const readGroupBys = readList((data) => {
+  const by = readGroupBy(data);
+  return by && { ...by, sent: toObject(data) };
 });
 
 const readGroupBy = readObject<Omit<GroupBy, "sent">>({

@@ -12,7 +12,7 @@ export interface MeasureVisibility {
 
 const readMeasures = readList(
   readObject<MeasureVisibility>(
-    { id: readNumber, isVisible: (given) => given === true },
+    { id: readNumber, isVisible: (data) => data === true },
     "id",
     "isVisible",
   ),

@@ -129,11 +129,11 @@ export function MultiSelect<Given extends Option<unknown>>(props: MultiProps<Giv
  * Returns the previous object if the new one has the same content. Otherwise, an open list would lose its
  * highlighted option when the caller passes a copy of the options.
  */
-function useStableValue<Given>(given: Given): Given {
-  const [stableValue, setStableValue] = useState(given);
-  if (stableValue === given || compareStructural(stableValue, given)) return stableValue;
-  setStableValue(given);
-  return given;
+function useStableValue<Value>(value: Value): Value {
+  const [stableValue, setStableValue] = useState(value);
+  if (stableValue === value || compareStructural(stableValue, value)) return stableValue;
+  setStableValue(value);
+  return value;
 }
 
 /** The parts of a `react-select` control that this file uses. */

@@ -20,20 +20,20 @@ export function findOptions<Given extends Option<unknown>>(
   typed: string,
 ): readonly (Given | OptionGroup<Given>)[] {
   const written = typed.trim();
-  const wanted = normalizeForSearch(written);
-  if (wanted === "") return options;
+  const searchedText = normalizeForSearch(written);
+  if (searchedText === "") return options;
   const all = flattenOptions(options);
   const findByWords = (words: readonly string[]) =>
     new Set(all.filter((option) => words.every((word) => normalizeLabel(option).includes(word))));
-  const matches = findByWords([wanted]);
-  const isFound = matches.size > 0 ? matches : findByWords(wanted.split(" "));
+  const matches = findByWords([searchedText]);
+  const isFound = matches.size > 0 ? matches : findByWords(searchedText.split(" "));
   /**
    * Returns 0 if the label is exactly the typed text, and 1 if it only differs in case or accents. Normalised
    * texts alone are not enough, because "≠" becomes "=".
    */
   const distanceOf = (option: Given | undefined) => {
     if (option?.label === written) return 0;
-    return option && normalizeLabel(option) === wanted ? 1 : 2;
+    return option && normalizeLabel(option) === searchedText ? 1 : 2;
   };
   const found = options.flatMap((entry): (Given | OptionGroup<Given>)[] => {
     if (!("options" in entry)) return isFound.has(entry) ? [entry] : [];

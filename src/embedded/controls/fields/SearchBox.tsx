@@ -18,9 +18,9 @@ export function SearchBox({ label, placeHolder, value, searchHandler }: Props) {
   const id = useId();
   const [typed, setTyped] = useState("");
   const text = value ?? typed;
-  const search = (wanted: string) => {
-    setTyped(wanted);
-    searchHandler(wanted);
+  const search = (searchedText: string) => {
+    setTyped(searchedText);
+    searchHandler(searchedText);
   };
   // Handles Enter and Escape. Otherwise, they would confirm or close the dialog around the field.
   const onKeyDown = (event: KeyboardEvent) => {

@@ -22,13 +22,13 @@ export function NewFolderField({ position, onSubmit, onClose }: Props) {
   const [state, setState] = useState<"open" | "waiting" | "failed">("open");
   const element = useRef<HTMLDivElement>(null);
   useEffect(() => element.current?.querySelector("input")?.focus(), []);
-  const wanted = normalizeInput(name).trim();
-  const canSubmit = wanted !== "" && state !== "waiting";
+  const folderName = normalizeInput(name).trim();
+  const canSubmit = folderName !== "" && state !== "waiting";
   const hasFailed = state === "failed";
   const submit = async () => {
     if (!canSubmit) return;
     setState("waiting");
-    const isDone = await onSubmit(wanted);
+    const isDone = await onSubmit(folderName);
     // The user may have closed this field and opened another one.
     if (!element.current) return;
     if (isDone) onClose();

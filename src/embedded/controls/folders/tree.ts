@@ -59,9 +59,9 @@ export function searchNodes<Node extends TreeNode<Node>>(
   tree: Node,
   text: string,
 ): readonly Node[] {
-  const wanted = normalizeForSearch(text);
+  const searchedText = normalizeForSearch(text);
   return (tree.children ?? []).flatMap((node) => [
-    ...(normalizeForSearch(node.name).includes(wanted) ? [node] : []),
+    ...(normalizeForSearch(node.name).includes(searchedText) ? [node] : []),
     ...searchNodes(node, text),
   ]);
 }

@@ -41,7 +41,7 @@ const readSort = readLooseObject<Partial<Omit<Sort, "uid">>>(
   {
     id: readTextOrNumber,
     dataIndex: readText,
-    direction: (given) => (given === "ascending" ? "ascending" : "descending"),
+    direction: (data) => (data === "ascending" ? "ascending" : "descending"),
     isUserSet: readBoolean,
     axisIndex: readNumber,
     groupId: readId,

@@ -46,8 +46,8 @@ const DEFAULT_OPTIONS: SparklineOptions = {
 const TIME_SERIES_DEFAULTS = { resolution: RESOLUTION.automatic, periodTableId: 0 };
 const GROUP_BY_DEFAULTS = { groupBy: {}, pageSize: 10 };
 
-const readDomain: Reader<SparklineOptions["valueAxisDomain"]> = (given) =>
-  Array.isArray(given) ? given.map((end) => readNumber(end) ?? null) : undefined;
+const readDomain: Reader<SparklineOptions["valueAxisDomain"]> = (data) =>
+  Array.isArray(data) ? data.map((end) => readNumber(end) ?? null) : undefined;
 const readLabels = readLooseObject<SparklineOptions["labelOptions"]>({
   enabled: readBoolean,
   color: readText,

@@ -162,10 +162,10 @@ export function findNearestPoint({ points, width, options }: Sparkline, x: numbe
 
 /** Returns a text such as "Jan: 5". The options of the column may contain another format. */
 export function formatPoint({ name, value }: Point, { labelOptions }: SparklineStyle): string {
-  const wanted = labelOptions?.labelFormatter;
+  const labelFormat = labelOptions?.labelFormatter;
   const figure = formatNumber(value);
-  if (!wanted) return name ? `${name}: ${figure}` : figure;
-  return wanted.replace(/\{(name|value)\}/g, (_, part) => (part === "name" ? name : figure));
+  if (!labelFormat) return name ? `${name}: ${figure}` : figure;
+  return labelFormat.replace(/\{(name|value)\}/g, (_, part) => (part === "name" ? name : figure));
 }
 
 /** The colours come from the server, so `sanitizeStyle` removes everything that could load a resource. */

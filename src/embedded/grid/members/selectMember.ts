@@ -85,11 +85,11 @@ function applyAnswer(
   answer: unknown,
   isOutdated: boolean,
 ): JsonObject | undefined {
-  const given = toObject(answer);
-  const { swapGrid, ...own } = given;
+  const answerFields = toObject(answer);
+  const { swapGrid, ...own } = answerFields;
   const { properties, context, ...selection } = own;
-  const isOwn = isSameId(given.id, host.widgetId);
-  host.updateWidget(isOwn ? (isOutdated ? selection : own) : given);
+  const isOwn = isSameId(answerFields.id, host.widgetId);
+  host.updateWidget(isOwn ? (isOutdated ? selection : own) : answerFields);
   return isOwn ? own : undefined;
 }
 

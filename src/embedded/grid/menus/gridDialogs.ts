@@ -113,8 +113,8 @@ export function openHeaderCustomizationDialog({ grid, target }: MenuContext): vo
       customHeaderConfiguration: JSON.stringify(configuration),
     };
     let reason = getResourceText("UNEXPECTED_UNKNOWN_ERROR");
-    const explain = (given: string) => {
-      reason = given;
+    const explain = (message: string) => {
+      reason = message;
     };
     const options = { action: "setCustomDateHeader", explain };
     const isSaved = isOpen() && (await changeGrid(grid, fields, options));

@@ -66,7 +66,7 @@ const Pages = observer(function Pages({
           page={page + 1}
           typed={typed}
           onType={setTyped}
-          onEnter={(wanted) => turnTo(wanted - 1)}
+          onEnter={(pageNumber) => turnTo(pageNumber - 1)}
         />{" "}
         {texts.PAGING_OF} <b>{formatCount(pages)}</b>
       </span>

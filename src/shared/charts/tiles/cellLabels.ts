@@ -55,8 +55,8 @@ function getTextSettings(input: LabelInput): TextSettings {
 }
 
 function getLabelOptions({ series, plotOptions }: ChartOptions) {
-  const [given] = [series?.[0]?.dataLabels ?? plotOptions?.series?.dataLabels].flat();
-  return given ?? {};
+  const [labelOptions] = [series?.[0]?.dataLabels ?? plotOptions?.series?.dataLabels].flat();
+  return labelOptions ?? {};
 }
 
 /** Breaks a name into at most `maxLines` lines. Returns no lines if there is only room for a few letters. */

@@ -25,8 +25,8 @@ const readAnswer = readObject({
 const EXCLUDED_NODE_TYPES = ["date", "equiv"];
 
 /** Reads the keys with their dimensions. A key without dimensions contains its members directly. */
-export const readKeyDimensions: Reader<readonly NodeFields[]> = (given) =>
-  readAnswer(given)
+export const readKeyDimensions: Reader<readonly NodeFields[]> = (data) =>
+  readAnswer(data)
     ?.availableKeyDims?.filter(({ nodeType = "" }) => !EXCLUDED_NODE_TYPES.includes(nodeType))
     .map(({ keyId, keyDescription, dimensions = [] }) => ({
       ...(keyId !== undefined && { keyId }),

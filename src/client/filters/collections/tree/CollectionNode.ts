@@ -50,10 +50,10 @@ export const readNode: Reader<NodeFields> = readObject<NodeFields>({
   keyDimText: readTextOrNumber,
   identifier: readText,
   isDynamic: readBoolean,
-  filterTreeFilter: (given) => given ?? undefined,
+  filterTreeFilter: (data) => data ?? undefined,
   leaf: readBoolean,
   // Leaves out null, which servers send in place of deleted nodes.
-  children: (given) => readNodes(given),
+  children: (data) => readNodes(data),
 });
 
 export const readNodes: Reader<readonly NodeFields[]> = readList(readNode);

@@ -74,8 +74,8 @@ function placeLabelsAt(
   const labels = ticks.map(([value, text], index) => {
     const width = measure(text, font);
     const size = isVertical || rotation ? height : width;
-    const wanted = getDistanceFromAxisStart(value, range, length) + shift;
-    const position = rotation ? wanted : keepLabelInChart(wanted, size, input);
+    const valuePosition = getDistanceFromAxisStart(value, range, length) + shift;
+    const position = rotation ? valuePosition : keepLabelInChart(valuePosition, size, input);
     const gap = isVertical ? 0 : LABEL_GAP;
     const box = { left: position - size / 2, top: 0, width: size + gap, height: 1 };
     const rank = index === ticks.length - 1 ? 2 : index === 0 ? 1 : 0;

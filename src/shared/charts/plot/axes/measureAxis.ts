@@ -26,13 +26,13 @@ function widenIfEmpty({ min, max }: Range): Range {
 export function layOutMeasureAxis(input: MainAxisInput): MainAxis {
   const { options, length } = input;
   const data = getDataRange(input);
-  const wanted = { min: options.min ?? data.min, max: options.max ?? data.max };
+  const exactRange = { min: options.min ?? data.min, max: options.max ?? data.max };
   const interval =
     options.tickInterval ??
-    roundUpStep((wanted.max - wanted.min) / Math.max(length / INTERVAL_PX, 1));
+    roundUpStep((exactRange.max - exactRange.min) / Math.max(length / INTERVAL_PX, 1));
   const range = widenIfEmpty({
-    min: options.min ?? countStepsRoundedDown(wanted.min, interval) * interval,
-    max: options.max ?? countStepsRoundedUp(wanted.max, interval) * interval,
+    min: options.min ?? countStepsRoundedDown(exactRange.min, interval) * interval,
+    max: options.max ?? countStepsRoundedUp(exactRange.max, interval) * interval,
   });
   const labels = placeNumberLabels(input, range, interval);
   return { showsMembers: false, range, pointRange: 0, ...labels, groupLevels: [] };

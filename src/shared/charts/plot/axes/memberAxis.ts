@@ -127,7 +127,7 @@ function fitWidths(widths: readonly number[], space: number): number[] {
   let left = space;
   for (const [index, width] of ascending.entries()) {
     const share = Math.max(left / (ascending.length - index), 0);
-    if (width > share) return widths.map((wanted) => Math.min(wanted, share));
+    if (width > share) return widths.map((fullWidth) => Math.min(fullWidth, share));
     left -= width;
   }
   return [...widths];

@@ -134,9 +134,9 @@ export function removeCrowdedLabels(
   const needed = isNarrow ? lineHeight(input.font) - 2 : widest + LABEL_GAP;
   const interval = Math.ceil(needed / distance);
   if (interval <= 1) return labels;
-  const kept = labels.filter((label) => label.value % interval === 0 || label.isBold);
-  if (isNarrow) return kept;
-  const placed = kept.map((label) => {
+  const visibleLabels = labels.filter((label) => label.value % interval === 0 || label.isBold);
+  if (isNarrow) return visibleLabels;
+  const placed = visibleLabels.map((label) => {
     const { position, width, isBold } = label;
     const box = { left: position - width / 2, top: 0, width, height: 1 };
     return { ...label, box, rank: isBold ? 1 : 0 };

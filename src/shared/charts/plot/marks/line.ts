@@ -73,16 +73,16 @@ function findVisiblePoints(
   first: number,
   last: number,
 ): number[] {
-  const kept = [first];
+  const drawnIndexes = [first];
   const keep = (index: number) => {
-    const [before, last] = [kept.at(-2), kept.at(-1) ?? first];
+    const [before, last] = [drawnIndexes.at(-2), drawnIndexes.at(-1) ?? first];
     if (index === last) return;
     const isHidden =
       before !== undefined &&
       Math.abs((mainPositions[index] ?? 0) - (mainPositions[before] ?? 0)) <= DENSE_LINE_WIDTH &&
       isMonotonic(valuePositions[before], valuePositions[last], valuePositions[index]);
-    if (isHidden) kept.pop();
-    kept.push(index);
+    if (isHidden) drawnIndexes.pop();
+    drawnIndexes.push(index);
   };
   for (let enter = first; enter <= last; ) {
     const leave = findLastOnPixel(mainPositions, enter, last);
@@ -90,7 +90,7 @@ function findVisiblePoints(
     enter = leave + 1;
   }
   keep(last);
-  return kept;
+  return drawnIndexes;
 }
 
 /** Returns coordinates such as "10 20 30 40". In a path, they follow "M" or "L". */

@@ -36,8 +36,8 @@ export function drawRingEndLabels(input: ChartInput, ring: Ring, { scale }: Gaug
     const distance = ring.isHalf ? (ring.inner + ring.radius) / 2 : GAP_PX + width / 2;
     const left = ring.x + (index === 0 ? -distance : distance) - width / 2;
     const box: Box = { left, top: ring.y + top, width, height: font.size };
-    const kept = moveBoxIntoChart(box, input);
-    return { text, x: kept.left + width / 2, y: kept.top + font.size - 1 };
+    const movedBox = moveBoxIntoChart(box, input);
+    return { text, x: movedBox.left + width / 2, y: movedBox.top + font.size - 1 };
   });
   return [{ kind: "texts", font, color: theme.softTextColor, anchor: "middle", texts: placed }];
 }

@@ -66,11 +66,11 @@ export function positionOnScale(value: number, { min, max }: Range): number {
  * Adds the end of the scale as a tick. If the previous tick is too close to it, the previous tick is removed.
  */
 export function addEndTick(positions: readonly number[], interval: number, max: number): number[] {
-  const kept = positions.filter((position) => position <= max);
-  const last = kept.at(-1);
+  const ticks = positions.filter((position) => position <= max);
+  const last = ticks.at(-1);
   if (last === undefined) return [max];
-  if (last === max) return kept;
-  return [...(last + interval / 3 > max ? kept.slice(0, -1) : kept), max];
+  if (last === max) return ticks;
+  return [...(last + interval / 3 > max ? ticks.slice(0, -1) : ticks), max];
 }
 
 interface Tick {

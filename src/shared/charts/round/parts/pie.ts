@@ -64,7 +64,7 @@ function placePie(input: ChartInput, parts: readonly PieOrFunnelPart[]): Circle 
   // If the pie would be too small with names and values on one line, put the values below the names.
   const names = parts.map(({ name }) => measure(name, font));
   const inOneLine = radiusBeside(Math.max(widest + 1, MIN_LABEL_WIDTH_PX));
-  const wanted =
+  const preferredRadius =
     inOneLine > highest * ENOUGH_SHARE
       ? inOneLine
       : radiusBeside(Math.max(...names, MIN_LABEL_WIDTH_PX));
@@ -72,7 +72,7 @@ function placePie(input: ChartInput, parts: readonly PieOrFunnelPart[]): Circle 
   const withValues = radiusBeside(Math.max(...parts.map(({ value }) => measure(value, font))) + 1);
   const most =
     withValues >= least * MIN_SHARE_WITH_VALUES ? Math.min(highest, withValues) : highest;
-  return { ...center, radius: Math.max(Math.min(most, Math.max(wanted, least)), 0) };
+  return { ...center, radius: Math.max(Math.min(most, Math.max(preferredRadius, least)), 0) };
 }
 
 /**
@@ -103,17 +103,17 @@ function placeFittingLabels(
 ): SliceLabel[] {
   const size = ({ part }: PlacedPartLabel) => part.to - part.from;
   let free = height;
-  const kept: SliceLabel[] = [];
+  const fittingLabels: SliceLabel[] = [];
   for (const label of labels.toSorted((one, other) => size(other) - size(one))) {
     free -= label.box.height;
     if (free < 0) break;
-    kept.push(label);
+    fittingLabels.push(label);
   }
-  while (kept.length > 0) {
-    const fromTop = kept.toSorted((one, other) => one.box.top - other.box.top);
+  while (fittingLabels.length > 0) {
+    const fromTop = fittingLabels.toSorted((one, other) => one.box.top - other.box.top);
     const placed = moveLabelsApart(fromTop, height);
     if (placed.every((label) => isLineOutsidePie(label, radius))) return placed;
-    kept.pop();
+    fittingLabels.pop();
   }
   return [];
 }
