@@ -193,8 +193,8 @@ test.each([0, 300])(
       // Until the grid has stopped scrolling, it still contains cells that are out of view.
       const findMisheard = async () => {
         const seen = await listVisibleFigures(title);
-        const heard = new Set(await listAnnouncedFigures(title));
-        return seen.length > 20 && seen.filter((figure) => !heard.has(figure));
+        const announced = new Set(await listAnnouncedFigures(title));
+        return seen.length > 20 && seen.filter((figure) => !announced.has(figure));
       };
       await expect.poll(findMisheard).toEqual([]);
     }

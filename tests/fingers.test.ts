@@ -37,9 +37,10 @@ test("a tap with a wide finger reaches the control below its centre, and none be
     };
     const listen = (event: PointerEvent) => {
       blockEvent(event);
-      const meant = document.elementFromPoint(event.clientX, event.clientY)?.closest(controls);
+      const expected = document.elementFromPoint(event.clientX, event.clientY)?.closest(controls);
       const pressed = event.target instanceof Element && event.target.closest(controls);
-      if (meant && pressed !== meant) found.push(`${meant.textContent}, at ${event.clientY}`);
+      if (expected && pressed !== expected)
+        found.push(`${expected.textContent}, at ${event.clientY}`);
     };
     addEventListener("pointerdown", listen, { capture: true });
     addEventListener("click", blockEvent, { capture: true });

@@ -88,14 +88,14 @@ export function imitateHomeScreen(): void {
   };
   document.addEventListener("visibilitychange", handleVisibilityChange, true);
   const originalFetch = fetch.bind(globalThis);
-  globalThis.fetch = async (...given) => {
+  globalThis.fetch = async (...args) => {
     if (performance.now() < wakesAt) throw failure();
-    const request = new Request(...given);
+    const request = new Request(...args);
     return originalFetch(request, { signal: AbortSignal.any([request.signal, sleep.signal]) });
   };
   const openDatabase = IDBFactory.prototype.open;
-  IDBFactory.prototype.open = function (...given) {
-    const request = openDatabase.apply(this, given);
+  IDBFactory.prototype.open = function (...args) {
+    const request = openDatabase.apply(this, args);
     request.addEventListener("success", () => databases.add(request.result));
     return request;
   };

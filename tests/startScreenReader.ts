@@ -71,9 +71,9 @@ export async function startScreenReader(page: Page) {
     return [await describeFocused(), ...announcements];
   };
   /** Expects that exactly this was announced since the last key. */
-  const hear = async (...heard: readonly string[]) => {
-    await expect.poll(listen).toEqual(heard);
-    lastExpected = heard;
+  const hear = async (...expectedTexts: readonly string[]) => {
+    await expect.poll(listen).toEqual(expectedTexts);
+    lastExpected = expectedTexts;
   };
   const checkNothingFollowed = async () => {
     if (lastExpected) expect(await listen()).toEqual(lastExpected);
@@ -83,10 +83,10 @@ export async function startScreenReader(page: Page) {
 
   return {
     hear,
-    async press(key: string, ...heard: readonly string[]): Promise<void> {
+    async press(key: string, ...expectedTexts: readonly string[]): Promise<void> {
       await checkNothingFollowed();
       await page.keyboard.press(key);
-      await hear(...heard);
+      await hear(...expectedTexts);
     },
     async type(text: string): Promise<void> {
       await checkNothingFollowed();

@@ -202,15 +202,17 @@ test.each<[name: string, ask: (response: ServerResponse, address: string) => voi
     const page = await openPage(address);
     await page.waitForFunction(() => navigator.serviceWorker.controller);
     writeFileSync(`${host.folder}/sign-in.html`, "Who are you?");
-    const asked: (string | undefined)[] = [];
+    const requestedPaths: (string | undefined)[] = [];
     gated.answerWithSignIn = (response) => {
-      asked.push(response.req.url);
+      requestedPaths.push(response.req.url);
       ask(response, `${host.origin}/sign-in.html`);
     };
     await page.goto(address);
     await handOn(page).tap(page.getByRole("button", { name: english.IDS_YES }));
     await page.getByText("Who are you?").waitFor();
-    expect(asked.slice(asked.lastIndexOf(`/${HOST_SIGN_IN_QUERY}`))).not.toContain("/");
+    expect(
+      requestedPaths.slice(requestedPaths.lastIndexOf(`/${HOST_SIGN_IN_QUERY}`)),
+    ).not.toContain("/");
     gated.answerWithSignIn = undefined;
     await page.goto(`${address}${HOST_SIGN_IN_QUERY}`);
     await page.waitForURL(address);
@@ -325,7 +327,7 @@ test("after updates while the client was open and while it closed, it still open
   await client.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
   // The service worker is ready before it has deleted the old cache.
   await expect.poll(listKept).toEqual([expect.not.stringMatching("0123456789ab")]);
-  const kept = await listKept();
+  const cachedVersions = await listKept();
   const findUpdate = () =>
     client.evaluate(async () => {
       await (await navigator.serviceWorker.ready).update();
@@ -333,7 +335,7 @@ test("after updates while the client was open and while it closed, it still open
 
   await release("second");
   await findUpdate();
-  await keeps([...kept, "second"]);
+  await keeps([...cachedVersions, "second"]);
   await expect
     .poll(() => client.evaluate(async () => !!(await navigator.serviceWorker.ready).waiting))
     .toBe(true);

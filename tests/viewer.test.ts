@@ -106,8 +106,8 @@ test("dashboards show all of their widgets, even if the code of the views loads 
   const list = await (
     await viewer.request.get(new URL("api/dashboards", viewer.url()).href)
   ).json();
-  const showLate = async (wanted: string) => {
-    const { id } = list.find(({ name }: { name: string }) => name === wanted);
+  const showLate = async (dashboardName: string) => {
+    const { id } = list.find(({ name }: { name: string }) => name === dashboardName);
     const page = await viewer.context().newPage();
     let delayMs = 0;
     await page.route("**/embedded/parts/*.js", async (route) => {

@@ -23,7 +23,7 @@ async function clickAll(page: WebKitPage, ...names: readonly string[]): Promise<
 }
 
 const readText = (page: WebKitPage, selector: string) =>
-  page.evaluate((wanted) => document.querySelector(wanted)?.textContent, selector);
+  page.evaluate((selectors) => document.querySelector(selectors)?.textContent, selector);
 
 /** These tests can run at the same time, because each has its own server. */
 describe.skipIf(!ensureWebKit()).concurrent("Safari's engine", { timeout: TIMEOUT_MS }, () => {

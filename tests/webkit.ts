@@ -26,9 +26,9 @@ export interface Size {
 export interface WebKitPage {
   goto(address: string): Promise<void>;
   /** Runs a function in the page. The function can only use its arguments. */
-  evaluate<Given extends readonly unknown[], Result>(
-    run: (...given: Given) => Result,
-    ...given: Given
+  evaluate<Args extends readonly unknown[], Result>(
+    run: (...args: Args) => Result,
+    ...args: Args
   ): Promise<Awaited<Result>>;
   /** Waits until the element is visible and nothing covers it. */
   waitUntilVisible(selector: string, name?: string): Promise<void>;

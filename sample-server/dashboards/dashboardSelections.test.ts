@@ -74,8 +74,8 @@ async function open(path: string, serverIndex: number = DATA_SET.standard) {
     apply: (fields: Fields) =>
       ask({ action: "update", subAction: "applyFilters", widgetIds: "[1]", sid, ...fields }),
     page: async (filterItem: object, more: object = {}, fields: Fields = {}) => {
-      const wanted = { filteredRequested: true, filterItem, startIndex: 0, ...more };
-      const filterRetrievalParams = JSON.stringify(wanted);
+      const params = { filteredRequested: true, filterItem, startIndex: 0, ...more };
+      const filterRetrievalParams = JSON.stringify(params);
       return ask({ action: "getKeyDimMembers", sid, filterRetrievalParams, ...fields });
     },
   };
@@ -108,9 +108,11 @@ it.each([
   );
   const answer = await apply({ widgetIds: JSON.stringify(widgetIds), [field]: write(selections) });
   // Without `lazyLoadWidgets`, the server also sends widgets that were not requested.
-  const asked = answer.widgets.filter(({ id }: { id: number }) => widgetIds.includes(id));
-  expect(asked).toHaveLength(widgetIds.length);
-  for (const widget of asked) expect(addUp(widget) / expected).toBeCloseTo(1, 5);
+  const requestedWidgets = answer.widgets.filter(({ id }: { id: number }) =>
+    widgetIds.includes(id),
+  );
+  expect(requestedWidgets).toHaveLength(widgetIds.length);
+  for (const widget of requestedWidgets) expect(addUp(widget) / expected).toBeCloseTo(1, 5);
 
   // What costs 1.00 in 2026 cost 1 / 1.025² two years before.
   const priced = await apply({

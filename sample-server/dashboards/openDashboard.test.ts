@@ -60,8 +60,8 @@ describe("the sample dashboards", () => {
 
 it("draws all slots of each layout in its thumbnail", () => {
   for (const layout of FIXED_LAYOUTS) {
-    const picture = drawThumbnail(find(`Layout ${layout}`));
-    expect(picture.match(/rx="4" fill="#fff"/g)).toHaveLength(countSlots(layout));
+    const image = drawThumbnail(find(`Layout ${layout}`));
+    expect(image.match(/rx="4" fill="#fff"/g)).toHaveLength(countSlots(layout));
   }
 });
 

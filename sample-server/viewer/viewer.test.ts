@@ -53,8 +53,8 @@ test.each([
   ["", ""],
 ])(
   "after the sign-in, the browser only returns to a page of the viewer: %s",
-  async (wanted, place) => {
-    const answer = await signIn(wanted);
+  async (returnAddress, place) => {
+    const answer = await signIn(returnAddress);
     expect(answer.status).toBe(303);
     expect(answer.headers.get("location")).toBe(`${BASE}/${place}`);
   },
@@ -245,8 +245,8 @@ test("a dashboard opens with its saved filters, which the user can then change",
     const request = { method: "POST", body: new URLSearchParams(fields), headers: { instanceid } };
     return (await server.answer(new Request(`${BASE}/../${operation}`, request))).json();
   };
-  const { id, widgets: given } = await open("Sales Q4 2026");
-  const grid = given.find(({ title }: Widget) => title === "Figures in Detail").id;
+  const { id, widgets: openedWidgets } = await open("Sales Q4 2026");
+  const grid = openedWidgets.find(({ title }: Widget) => title === "Figures in Detail").id;
   const { sid } = await ask("dashboard/open", { id });
   const dimension = { "1 1": [{ value: "R-2" }, { value: "R-3" }] };
   const saved = await ask("dashboard/save", {

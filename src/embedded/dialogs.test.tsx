@@ -18,7 +18,7 @@ const answer = {
   options: [{ value: 0, label: "This Month", dateSetupId: 1, timeFrame: 0 }],
 };
 
-const asked = vi.fn<(address: string) => unknown>(() => answer);
+const answerRequest = vi.fn<(address: string) => unknown>(() => answer);
 const element = document.createElement("div");
 const show = (view: ReactNode) =>
   mount(
@@ -33,7 +33,7 @@ const show = (view: ReactNode) =>
 beforeEach(() => {
   document.body.append(element);
   element.style.height = "500px";
-  vi.stubGlobal("fetch", async (address: string) => Response.json(await asked(address)));
+  vi.stubGlobal("fetch", async (address: string) => Response.json(await answerRequest(address)));
 });
 afterEach(() => {
   unmount(element);
@@ -237,8 +237,8 @@ test("a recipient's filters stay after they were applied, and are replaced for t
     const filter = { collectionSubType: "savedCollection", collection: {} };
     const initialFilterItemsArray = names.map((name) => ({ ...filter, name }));
     const filterItemsCallback = onSave;
-    const given = { hostContainer, initialFilterItemsArray, filterItemsCallback };
-    show(createView(dialogs.FiltersDialogView, given));
+    const props = { hostContainer, initialFilterItemsArray, filterItemsCallback };
+    show(createView(dialogs.FiltersDialogView, props));
   };
   const dialog = page.getByRole("region", { name: "Filters" });
   const remove = (name: string) =>
@@ -445,5 +445,5 @@ test("the import dialog loads the dashboard that the page selected while the dia
   show(createView(states.ImportState, { dashboardId: "first", dialogHeight: null as never }, view));
   await expect.element(page.getByRole("region", { name: "Import Options" })).toBeVisible();
   expect(turn).toHaveBeenCalled();
-  expect(asked.mock.lastCall).toEqual(["api/importfromdashboard/details/second"]);
+  expect(answerRequest.mock.lastCall).toEqual(["api/importfromdashboard/details/second"]);
 });

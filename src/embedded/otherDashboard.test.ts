@@ -17,21 +17,21 @@ import { addMeasures, type Task } from "./quick-actions/quickActionRequests.ts";
 import { WidgetLinking } from "./widget-linking/WidgetLinking.ts";
 import type { DialogExchange } from "./window/DialogExchange.ts";
 
-const told = vi.fn();
+const hostFunction = vi.fn();
 const handle = vi.fn(async () => ({}));
 const answers: ((answer: Response) => void)[] = [];
 let sid = "";
 
 beforeEach(() => {
   sid = "7";
-  told.mockClear();
+  hostFunction.mockClear();
   answers.length = 0;
   vi.stubGlobal("fetch", () => new Promise((resolve) => answers.push(resolve)));
   vi.stubGlobal("RuntimeConfig", { getSID: () => sid });
-  vi.stubGlobal("EmbeddedViewApi", { handleWidgetResponse: told });
-  vi.stubGlobal("WidgetUtil", { updateWidgetWithContext: told });
-  vi.stubGlobal("GlobalEvents", { fireEvent: told });
-  vi.stubGlobal("MessageBox", { error: told });
+  vi.stubGlobal("EmbeddedViewApi", { handleWidgetResponse: hostFunction });
+  vi.stubGlobal("WidgetUtil", { updateWidgetWithContext: hostFunction });
+  vi.stubGlobal("GlobalEvents", { fireEvent: hostFunction });
+  vi.stubGlobal("MessageBox", { error: hostFunction });
   vi.stubGlobal("RESOURCES", { DASHBOARD_LEFT: "Left" });
 });
 afterEach(() => vi.unstubAllGlobals());
@@ -94,15 +94,15 @@ function makeGrid(): GridWidget {
     widgetRecord: new ViewerRecord({ id: 1, properties, swapGrid: { records: [ROW] } }),
     widgetId: 1,
     sendRequest: handle,
-    updateWidget: told,
-    invokeApi: told,
+    updateWidget: hostFunction,
+    invokeApi: hostFunction,
   });
 }
 
 const TASK = {
   action: { apiSubmit: "api/measures" },
   page: { dashboardSessionId: "7" },
-  hostApi: { handleWidgetResponse: told },
+  hostApi: { handleWidgetResponse: hostFunction },
 } as unknown as Task;
 
 function leave({ exchange }: { readonly exchange: DialogExchange }, save: () => Promise<unknown>) {
@@ -124,7 +124,7 @@ test.each(Object.keys(saves))(
         ["7", "8"],
         ["8", "8"],
       ] as const) {
-        told.mockClear();
+        hostFunction.mockClear();
         sid = "7";
         const save = saves[name]?.();
         sid = atSave;
@@ -133,7 +133,7 @@ test.each(Object.keys(saves))(
         sid = atAnswer;
         answers.pop()?.(Response.json(OLD, { status }));
         await saving;
-        expect(told.mock.calls.length > 0).toBe(isToldAnyway || atAnswer === "7");
+        expect(hostFunction.mock.calls.length > 0).toBe(isToldAnyway || atAnswer === "7");
       }
     }
   },
@@ -145,7 +145,7 @@ test("a page without dashboard handles has only one dashboard, and shows what wa
   await vi.waitFor(() => expect(answers).toHaveLength(1));
   answers.pop()?.(Response.json(OLD));
   await saving;
-  expect(told).toHaveBeenCalledOnce();
+  expect(hostFunction).toHaveBeenCalledOnce();
 });
 
 const BUTTON = {} as Element;

@@ -199,13 +199,13 @@ test("widgets of the page get double clicks, even if the first click redraws the
     own.innerHTML = "<p>Benelux</p>";
   };
   draw();
-  const heard: string[] = [];
-  for (const type of ["click", "dblclick"]) own.addEventListener(type, () => heard.push(type));
+  const events: string[] = [];
+  for (const type of ["click", "dblclick"]) own.addEventListener(type, () => events.push(type));
   own.addEventListener("click", draw, { once: true });
   const target = document.body.appendChild(document.createElement("div"));
   const widgets = [{ key: "1", renderable: { getEl: () => own } }];
   mount(createView(containers.DynamicLayout, { ...layout, widgets }), target);
   await userEvent.dblClick(page.getByText("Benelux"));
-  expect(heard).toEqual(["click", "click", "dblclick"]);
+  expect(events).toEqual(["click", "click", "dblclick"]);
   unmount(target);
 });

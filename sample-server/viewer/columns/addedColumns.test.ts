@@ -21,8 +21,8 @@ const regions: DataWidget = { ...base, type: "crosstab", crossBy: "region" };
 function readSales(first: string, last: string, hostCode?: string): readonly number[] {
   const filters = hostCode ? [{ dimension: region, hostCodes: [hostCode] }] : [];
   const periods = [{ first: toDay(first), last: toDay(last) }];
-  const question = { measures: [MEASURES.sales], by: [department], periods, filters };
-  return queryFigures(company, question).map((row) => calculateMeasure(row, MEASURES.sales));
+  const query = { measures: [MEASURES.sales], by: [department], periods, filters };
+  return queryFigures(company, query).map((row) => calculateMeasure(row, MEASURES.sales));
 }
 
 const NOW = ["2026-01-01", "2026-12-20"] as const;

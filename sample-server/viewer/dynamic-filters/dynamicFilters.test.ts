@@ -48,9 +48,9 @@ test.each([
 ])("what the grid shows is found by a rule: %s", async (_, column, about) => {
   const { page, apply, membersIn } = await open();
   const shown = page.read(column);
-  const [wanted = ""] = shown;
-  const expected = page.read("member").filter((_member, row) => shown[row] === wanted);
-  const value = wanted.replace(/[+%]/g, "");
+  const [firstText = ""] = shown;
+  const expected = page.read("member").filter((_member, row) => shown[row] === firstText);
+  const value = firstText.replace(/[+%]/g, "");
   const find = async (is: string) => membersIn(await apply([{ ...about, is, value }], {}));
   expect(await find("equal")).toEqual(expected);
   expect(await find("lessThanOrEqual")).toEqual(expect.arrayContaining(expected));

@@ -8,11 +8,11 @@ const TODAY = toDay("2026-12-20");
 const LAST = 2;
 const TIME_BEFORE = 2;
 
-function settleDates(given: Partial<DateSetup>, isWhole = false) {
+function settleDates(setup: Partial<DateSetup>, isWhole = false) {
   const range = { first: TODAY, last: TODAY };
   const compared = { preset: TIME_BEFORE, range, hasWholePeriods: isWhole };
   const common = { resolution: RESOLUTION.month, weekEnding: 6, preset: LAST, isComplete: false };
-  const settled = calculateRanges({ id: "1", ...common, range, compared, ...given }, TODAY);
+  const settled = calculateRanges({ id: "1", ...common, range, compared, ...setup }, TODAY);
   return [settled.range, settled.compared?.range ?? range].map(formatRange);
 }
 

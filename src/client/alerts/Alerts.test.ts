@@ -17,24 +17,24 @@ test.each([
   [0, 1800],
 ])(
   "if the server sends an interval of %s seconds, the client requests the count every %i",
-  async (told, expected) => {
+  async (configuredSeconds, expected) => {
     const { app, server } = await startClient();
     const { response } = app.session;
     if (!response) throw new Error("Nobody has signed in.");
     app.session.response = {
       ...response,
-      serverConfig: { alerts: { unreadCountPollingIntervalSeconds: told } },
+      serverConfig: { alerts: { unreadCountPollingIntervalSeconds: configuredSeconds } },
     };
-    const asked = () => server.requestsFor(COUNT).length;
-    await expect.poll(asked).toBe(1);
+    const countRequests = () => server.requestsFor(COUNT).length;
+    await expect.poll(countRequests).toBe(1);
     app.alerts.startReceiving();
-    await expect.poll(asked).toBe(2);
-    const before = asked();
+    await expect.poll(countRequests).toBe(2);
+    const before = countRequests();
     vi.advanceTimersByTime(expected * 1000 - 1000);
     await app.connection.requestData({ resource: "home" });
-    expect(asked()).toBe(before);
+    expect(countRequests()).toBe(before);
     vi.advanceTimersByTime(1000);
-    await expect.poll(asked).toBe(before + 1);
+    await expect.poll(countRequests).toBe(before + 1);
   },
 );
 
@@ -65,8 +65,8 @@ test("requests the count once a minute, also after a second sign-in, and never a
 test("requests nothing from a server that doesn't support alerts", async () => {
   const { app, device, server } = await startClient({ dataSet: DATA_SET.older });
   vi.advanceTimersByTime(3_600_000);
-  const asked = server.requests.filter(({ path }) => path.startsWith("api/"));
-  expect(asked).toEqual([]);
+  const apiRequests = server.requests.filter(({ path }) => path.startsWith("api/"));
+  expect(apiRequests).toEqual([]);
   expect(app.alerts.badgeText).toBeUndefined();
   server.runAlertJobs();
   expect(device.push.notices).toEqual([]);

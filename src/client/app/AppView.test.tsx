@@ -209,15 +209,15 @@ test.each<[string, (app: App, device: FakeDevice) => unknown]>([
 
 test("the dialog for an expired password is hidden offline, and returns with the connection", async () => {
   const { app } = await show(startClient({ dataSet: DATA_SET.expiredPassword }));
-  const asked = () => document.querySelector("dialog:modal .password-expiration");
-  await expect.poll(asked).not.toBeNull();
+  const findPrompt = () => document.querySelector("dialog:modal .password-expiration");
+  await expect.poll(findPrompt).not.toBeNull();
   app.session.logout({ isFromUser: false });
   app.mainPage.goOffline();
   await expect.poll(() => app.pages.shown).toBe("offlineTab");
-  await expect.poll(asked).toBeNull();
+  await expect.poll(findPrompt).toBeNull();
   app.session.resume();
   app.routes.go("home");
-  await expect.poll(asked).not.toBeNull();
+  await expect.poll(findPrompt).not.toBeNull();
 });
 
 test("the dialog for an expired password waits until the first page has loaded", async () => {

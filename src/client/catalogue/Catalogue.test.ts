@@ -252,9 +252,9 @@ test.each([
     await expect.poll(() => app.pages.shown).toBe("failedPage");
     expect(app.pages.failure).toEqual({ title, message: "Not now." });
     app.messages.closeBox();
-    const asked = server.requests.length;
+    const requestCount = server.requests.length;
     app.routes.openCurrentRoute();
-    await expect.poll(() => server.requests).toHaveLength(asked + 1);
+    await expect.poll(() => server.requests).toHaveLength(requestCount + 1);
   },
 );
 

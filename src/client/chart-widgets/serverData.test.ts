@@ -32,14 +32,14 @@ function look(widget: object) {
 }
 
 /** Yields a copy of the tree for each of its fields. In each copy, one field is null. */
-function* withNulls(given: unknown): Generator<unknown> {
-  if (Array.isArray(given)) {
+function* withNulls(data: unknown): Generator<unknown> {
+  if (Array.isArray(data)) {
     // All items are read in the same way, so it is enough to change the first.
-    for (const first of withNulls(given[0])) yield [first, ...given.slice(1)];
+    for (const first of withNulls(data[0])) yield [first, ...data.slice(1)];
   }
-  if (!isObject(given)) return;
-  for (const [name, value] of Object.entries(given)) {
-    for (const changed of [null, ...withNulls(value)]) yield { ...given, [name]: changed };
+  if (!isObject(data)) return;
+  for (const [name, value] of Object.entries(data)) {
+    for (const changed of [null, ...withNulls(value)]) yield { ...data, [name]: changed };
   }
 }
 
@@ -62,19 +62,19 @@ function wrongFor(value: unknown): readonly unknown[] {
  * Yields the path of each field, a copy of the tree in which this field has a wrong type, and a copy without
  * this field.
  */
-function* withWrongTypes(given: unknown, path = ""): Generator<[string, unknown, unknown]> {
-  if (Array.isArray(given)) {
-    for (const [at, one, other] of withWrongTypes(given[0], path))
-      yield [at, [one, ...given.slice(1)], [other, ...given.slice(1)]];
+function* withWrongTypes(data: unknown, path = ""): Generator<[string, unknown, unknown]> {
+  if (Array.isArray(data)) {
+    for (const [at, one, other] of withWrongTypes(data[0], path))
+      yield [at, [one, ...data.slice(1)], [other, ...data.slice(1)]];
   }
-  if (!isObject(given)) return;
-  for (const [name, value] of Object.entries(given)) {
-    const { [name]: _, ...others } = given;
+  if (!isObject(data)) return;
+  for (const [name, value] of Object.entries(data)) {
+    const { [name]: _, ...others } = data;
     const at = `${path}.${name}`;
     for (const wrong of wrongFor(value))
-      yield [`${at} = ${JSON.stringify(wrong)}`, { ...given, [name]: wrong }, others];
+      yield [`${at} = ${JSON.stringify(wrong)}`, { ...data, [name]: wrong }, others];
     for (const [inner, one, other] of withWrongTypes(value, at))
-      yield [inner, { ...given, [name]: one }, { ...given, [name]: other }];
+      yield [inner, { ...data, [name]: one }, { ...data, [name]: other }];
   }
 }
 
@@ -172,9 +172,9 @@ test.each([
   ["123abc", "#123abc"],
   ["fff", "#fff"],
   ["", undefined],
-])("the colour %o is drawn as %o", (color, meant) => {
-  const withColor = (given: unknown) => look(vary("comparative", { series: { color: given } }));
-  expect(withColor(color)).toEqual(withColor(meant));
+])("the colour %o is drawn as %o", (color, expected) => {
+  const withColor = (color: unknown) => look(vary("comparative", { series: { color } }));
+  expect(withColor(color)).toEqual(withColor(expected));
 });
 
 test("a tap on a segment reports the member of the column, not that of the series", () => {

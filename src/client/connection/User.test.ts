@@ -25,12 +25,12 @@ test("the record is stored, and a layout mode that is a text is ignored", async 
   const store = new UserStore(device);
   await store.save();
   const id = device.textStorage.getItem("userInfoKey");
-  const kept = device.textStorage.getItem(`userInfoKey-${id}`) ?? "";
-  expect(JSON.parse(kept)).toMatchObject({ rememberMe: true, layoutMode: 0 });
+  const storedUser = device.textStorage.getItem(`userInfoKey-${id}`) ?? "";
+  expect(JSON.parse(storedUser)).toMatchObject({ rememberMe: true, layoutMode: 0 });
 
   device.textStorage.setItem(
     `userInfoKey-${id}`,
-    kept.replace('"layoutMode":0', '"layoutMode":"1"'),
+    storedUser.replace('"layoutMode":0', '"layoutMode":"1"'),
   );
   const again = new UserStore(device);
   expect(again.user).toMatchObject({ recordId: id, layoutMode: LAYOUT_MODE.NORMAL });

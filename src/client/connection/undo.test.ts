@@ -16,8 +16,8 @@ function openRegion({ interaction }: Started["dashboard"]) {
 interface Slip {
   /** The name of the request that the action sends. */
   readonly operation: string;
-  begin?(given: Started): unknown;
-  act(given: Started): unknown;
+  begin?(started: Started): unknown;
+  act(started: Started): unknown;
 }
 
 const SLIPS: Readonly<Record<string, Slip>> = {
@@ -99,6 +99,10 @@ test("a new choice waits until the cancelled one is reverted, so that the server
   app.mask.cancel?.();
   await slip;
   await settings.setCurrency("usd");
-  const told = server.requestsFor("user/updateCurrencySetting");
-  expect(told.map(({ fields }) => fields.selectedCurrencyTableId)).toEqual(["gbp", "eur", "usd"]);
+  const currencyRequests = server.requestsFor("user/updateCurrencySetting");
+  expect(currencyRequests.map(({ fields }) => fields.selectedCurrencyTableId)).toEqual([
+    "gbp",
+    "eur",
+    "usd",
+  ]);
 });

@@ -59,7 +59,7 @@ test.each<[string, (order: AnswerOrder) => unknown, string]>([
   ],
 ])("%s", (_, happen, verdict) => {
   const order = new AnswerOrder();
-  for (let asked = 0; asked < 3; asked += 1) order.assignRequestNumber();
+  for (let index = 0; index < 3; index += 1) order.assignRequestNumber();
   happen(order);
   expect(order.isCurrentAnswer(ONE, 2)).toBe(verdict === "current");
   expect(order.checkWidgetAnswer(ONE, 2, "figures")).toBe(verdict);
@@ -109,13 +109,9 @@ test("after a lost answer to a change, all earlier figures count as outdated", (
 
 test("an answer counts as the newest one unless a later request was answered before", () => {
   const order = new AnswerOrder();
-  expect([1, 3, 2, 3, 4].map((question) => order.recordAnswerIfNewest(question))).toEqual([
-    true,
-    true,
-    false,
-    true,
-    true,
-  ]);
+  expect([1, 3, 2, 3, 4].map((requestNumber) => order.recordAnswerIfNewest(requestNumber))).toEqual(
+    [true, true, false, true, true],
+  );
 });
 
 test("servers that call a widget outdated are ignored until the user has changed something", () => {

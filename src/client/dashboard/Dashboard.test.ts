@@ -99,11 +99,11 @@ test.each([
     { isLoaded: false, chart: {} },
     [],
   ],
-])("a widget of an opened dashboard is %s", async (_, said, asked) => {
+])("a widget of an opened dashboard is %s", async (_, said, requestedIds) => {
   const { open, updates } = await startDashboards();
   await open(dashboard({ widgets: [chart(1), chart(4, said)] }));
   await waitForAnswers();
-  expect(updates().map(({ widgetId }) => widgetId)).toEqual(asked);
+  expect(updates().map(({ widgetId }) => widgetId)).toEqual(requestedIds);
 });
 
 test("a widget that has failed to load shows an error, and can be loaded again", async () => {
@@ -149,10 +149,10 @@ test.each([
   ["outdated", { isLoaded: null, chartDirty: true }],
 ])(
   "if each answer calls all other widgets %s, these are not requested again and again",
-  async (_, news) => {
+  async (_, answerFields) => {
     const { open, prepare, updates } = await startDashboards();
     const sales = await open();
-    const [first, second] = [1, 2].map((id) => ({ id, type: "comparative", ...news }));
+    const [first, second] = [1, 2].map((id) => ({ id, type: "comparative", ...answerFields }));
     const answers = [chart(2), chart(1)].map((sent) => ({
       sid: "s1",
       widgets: [sent, sent.id === 1 ? second : first],
@@ -260,9 +260,9 @@ test("the back button doesn't leave the dashboard while a change is being sent",
   const sales = await open();
   prepare("update", { sid: "s1", widgets: [chart(1)] });
   server.delay("dashboard/update", 20);
-  const asked = sales.update(widgetOf(sales, 1), { downLevel: { hostCode: "S-01" } });
+  const pendingUpdate = sales.update(widgetOf(sales, 1), { downLevel: { hostCode: "S-01" } });
   device.page.back();
-  expect(await asked).toBe(true);
+  expect(await pendingUpdate).toBe(true);
   expect(app.dashboards.current).toBe(sales);
   device.page.back();
   expect(app.dashboards.current).toBeUndefined();
@@ -273,10 +273,10 @@ test("if the user cancels a change, the dashboard is as before and can be change
   const sales = await open();
   const widget = widgetOf(sales, 1);
   server.delay("dashboard/update", 60_000);
-  const asked = sales.update(widget, { downLevel: { hostCode: "S-01" } });
+  const pendingUpdate = sales.update(widget, { downLevel: { hostCode: "S-01" } });
   expect(app.mask.isBlocking).toBe(true);
   app.mask.cancel?.();
-  expect(await asked).toBe(false);
+  expect(await pendingUpdate).toBe(false);
   expect([app.mask.isBlocking, app.messages.box]).toEqual([false, undefined]);
   expect(sales.parameters.toList().flatMap(({ downLevels = [] }) => downLevels)).toEqual([]);
   server.delay("dashboard/update", 0);
@@ -616,7 +616,7 @@ test.each<[string, DownLevel[], DownLevel, string[]]>([
     createFocusMembersStep(BY_STORE, ["S-1"]),
     ["4", "1"],
   ],
-])("%s", async (_, before, downLevel, asked) => {
+])("%s", async (_, before, downLevel, requestedIds) => {
   const { open, prepare, updates } = await startDashboards();
   const follower = chart(1, { chart: {}, linkedSourceWidgets: [4] });
   const sales = await open(dashboard({ widgets: [follower, chart(4)] }));
@@ -624,7 +624,7 @@ test.each<[string, DownLevel[], DownLevel, string[]]>([
   prepare("update", { sid: "s1", widgets: [chart(4)] });
   await sales.update(widgetOf(sales, 4), { downLevel });
   await waitForAnswers();
-  expect(updates().map(({ widgetId }) => widgetId)).toEqual(asked);
+  expect(updates().map(({ widgetId }) => widgetId)).toEqual(requestedIds);
 });
 
 test("widgets that are missing in an answer are requested separately, each one once", async () => {

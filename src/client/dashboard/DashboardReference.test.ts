@@ -39,13 +39,13 @@ test.each<[string, string, object | undefined]>([
 });
 
 test("the widget to which a link leads is only sent with the first request, as a widget state", () => {
-  const wanted = { id: ID, showWidget: 12, widgetMode: "grid", filters: "1", secret: "x" };
-  const { widgetStates, ...others } = referenceToRequestFields(wanted);
+  const reference = { id: ID, showWidget: 12, widgetMode: "grid", filters: "1", secret: "x" };
+  const { widgetStates, ...others } = referenceToRequestFields(reference);
   expect(JSON.parse(String(widgetStates))).toEqual([
     { id: 12, isActive: true, mode: "grid", isMaximized: false },
   ]);
   expect(others).toEqual({ id: ID, widgetMode: "grid", filters: "1" });
-  expect(identifyingFieldsOf(wanted)).toEqual({ id: ID, widgetMode: "grid" });
+  expect(identifyingFieldsOf(reference)).toEqual({ id: ID, widgetMode: "grid" });
 });
 
 test("the filters of a link keep their selections and exclusions", () => {

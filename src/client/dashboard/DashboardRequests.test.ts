@@ -285,7 +285,7 @@ test.each<[string, (app: App) => unknown]>([
   },
 );
 
-const isOk = async (asked: Promise<Answer<unknown>>) => (await asked).ok;
+const isOk = async (pendingAnswer: Promise<Answer<unknown>>) => (await pendingAnswer).ok;
 
 test.each<[string, (dashboard: Dashboard, app: App) => Promise<boolean>]>([
   [
@@ -382,8 +382,9 @@ test("the user can change a dashboard whose current state the server refuses", a
   vi.setSystemTime(Date.now() + 5 * 60_000);
   const { fetch } = device;
   vi.spyOn(device, "fetch").mockImplementation(async (request) => {
-    const asked = await request.clone().text();
-    const isRefused = asked.includes("action=update") && !asked.includes(REGION.hostCode);
+    const requestBody = await request.clone().text();
+    const isRefused =
+      requestBody.includes("action=update") && !requestBody.includes(REGION.hostCode);
     return isRefused ? new Response("{}", { status: 500 }) : fetch(request);
   });
   expect(await dashboard.update(widgetOf(dashboard, 1))).toBe(false);
@@ -921,8 +922,8 @@ test.each([504, 0])(
     const sales = await open(freeGrid({ widgets }));
     sales.loadVisibleWidgets();
     await vi.advanceTimersByTimeAsync(15_000);
-    const asked = updates().map(({ widgetId, widgetIds }) => widgetId ?? widgetIds);
-    expect(asked).toEqual(["[2,3]", "2", "3"]);
+    const requestedIds = updates().map(({ widgetId, widgetIds }) => widgetId ?? widgetIds);
+    expect(requestedIds).toEqual(["[2,3]", "2", "3"]);
   },
 );
 

@@ -106,14 +106,14 @@ class EchoServer {
     }
     const before = this.lastRequest;
     this.lastRequest = fields;
-    const asked = fields.widgetId
+    const requestedIds = fields.widgetId
       ? [Number(fields.widgetId)]
       : JSON.parse(String(fields.widgetIds));
     const { isLazy, outdatedMark = { isLoaded: false }, mentionsOtherWidgets } = this.#character;
     const outdated = IDS.filter(
       (id) =>
         mentionsOtherWidgets &&
-        !asked.includes(id) &&
+        !requestedIds.includes(id) &&
         describeRequest(before, id) !== describeRequest(fields, id),
     );
     const draw = (id: number) => chart(id, { chart: { told: describeRequest(fields, id) } });
@@ -121,7 +121,7 @@ class EchoServer {
       sid: "s1",
       filterList: [region(hostCodesIn(fields.workspaceFilters))],
       widgets: [
-        ...asked.map(draw),
+        ...requestedIds.map(draw),
         ...outdated.map((id) => (isLazy ? { id, type: "comparative", ...outdatedMark } : draw(id))),
       ],
     };
@@ -231,8 +231,10 @@ class RandomUser {
     const [next] = waitingRequests.splice(this.#random(waitingRequests.length), 1);
     if (!next) return;
     const { fields, settle } = next;
-    const asked = fields.widgetId ?? fields.widgetIds;
-    this.log.push(`${OUTCOMES[outcome]} for ${asked}: ${describeRequest(fields, Number(asked))}`);
+    const requestedIds = fields.widgetId ?? fields.widgetIds;
+    this.log.push(
+      `${OUTCOMES[outcome]} for ${requestedIds}: ${describeRequest(fields, Number(requestedIds))}`,
+    );
     const data = outcome === REFUSED ? null : this.#server.processRequest(fields);
     if (outcome === DONE_TWICE) this.#server.processRequest(fields);
     if (outcome === REFUSED) settle(failure("server"));

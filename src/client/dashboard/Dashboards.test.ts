@@ -212,8 +212,12 @@ test.each([200, 500])(
     prepare("update", dashboard());
     device.page.back();
     await expect.poll(() => app.dashboards.current?.title).toBe("Sales");
-    const [before, anew] = updates();
-    expect([before?.sid, anew?.sid, anew?.useGlobalFilterSet]).toEqual(["s1", undefined, "false"]);
+    const [before, after] = updates();
+    expect([before?.sid, after?.sid, after?.useGlobalFilterSet]).toEqual([
+      "s1",
+      undefined,
+      "false",
+    ]);
     expect(app.messages.box).toBeUndefined();
   },
 );
@@ -399,13 +403,13 @@ test.each(["the address", "a tap"])(
 test("if the server has forgotten an explored dashboard, it is created again instead of opening the original", async () => {
   const { app, prepare, updates } = await startDashboards();
   const explored = { currentMode: "explore", name: "" };
-  const anew = dashboard({ ...explored, sid: "s3" });
-  prepare("spawn", dashboard(explored), anew);
+  const recreated = dashboard({ ...explored, sid: "s3" });
+  prepare("spawn", dashboard(explored), recreated);
   app.routes.go(`spawndashboard/${ID}/7`);
   await waitForAnswers();
   app.dashboards.current?.parameters.addDrillStep(4, { hostCode: "R-1" });
   app.dashboards.current?.saveToHistory();
-  prepare("update", dashboard({ sid: "s2" }), anew);
+  prepare("update", dashboard({ sid: "s2" }), recreated);
   app.routes.openCurrentRoute();
   await expect.poll(() => app.dashboards.current?.sid).toBe("s3");
   expect(updates()).toMatchObject([{ sid: "s1" }, { sid: "s3", id: ID }]);
@@ -435,9 +439,9 @@ test("the user's steps are kept if the server is restarted and refuses its store
     fields: { subAction: "applyGridSetup" },
     isStoredByServer: true,
   });
-  const anew = dashboard({ sid: "s2" });
-  prepare("open", anew);
-  for (const answer of [undefined, anew, undefined, dashboard({ sid: "s3" })]) {
+  const reopened = dashboard({ sid: "s2" });
+  prepare("open", reopened);
+  for (const answer of [undefined, reopened, undefined, dashboard({ sid: "s3" })]) {
     if (answer) prepare("update", answer);
     else server.fail("dashboard/update", {});
   }

@@ -78,11 +78,11 @@ test.each([
     // The settings dialog always sends its prices, even if the user has not changed them.
     await current().update(widgetOf(current(), 1), { parameters: { appliedEquiv: "2023" } });
     if (isShared) {
-      const kept = await current().saveOrShare<{ message: string }>({
+      const saved = await current().saveOrShare<{ message: string }>({
         action: "share",
         layout: "{}",
       });
-      await app.dashboards.showDashboard((kept.ok && kept.data?.message) || "");
+      await app.dashboards.showDashboard((saved.ok && saved.data?.message) || "");
       expect(figures()).not.toBe(before);
     }
     await choose(0);
@@ -144,11 +144,11 @@ test.each(DATE_CHANGES)(
       return readTooltipData(widgetOf(current, 8).tooltipData)?.dateRanges?.[0]?.startDate;
     };
     await dashboard.update(widgetOf(dashboard, 8), { parameters: { thisDateRange: MARCH } });
-    const kept = await dashboard.saveOrShare<{ message: string }>({
+    const saved = await dashboard.saveOrShare<{ message: string }>({
       action: "share",
       layout: "{}",
     });
-    const key = (kept.ok && kept.data?.message) || "";
+    const key = (saved.ok && saved.data?.message) || "";
     // As if the user had tapped a link. Otherwise, the client would restore its own changes from the browser's
     // history.
     await app.dashboards.showDashboard(key, { addsHistoryEntry: true });

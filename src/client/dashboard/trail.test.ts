@@ -15,7 +15,7 @@ const EXPLORED = { fields: { action: "spawn", id: "opened", widgetId: 1 }, steps
 const SAVED = { widgets: encodeWidgetParameters(steps("A")) };
 
 /** The user has taken the steps "A" and "B". The saved dashboard contains only "A". */
-test.each<[string, Trail, id: string | undefined, asked: readonly string[]]>([
+test.each<[string, Trail, id: string | undefined, expected: readonly string[]]>([
   ["a dashboard that was just opened", [], undefined, ["open opened", "update AB"]],
   [
     "a dashboard with a change that only the server stores",
@@ -47,8 +47,8 @@ test.each<[string, Trail, id: string | undefined, asked: readonly string[]]>([
     trail,
   } as Dashboard;
   const way = requestsToRestoreState(dashboard, serverChange("A", "B"));
-  const told = way.map(({ fields: { action, id }, steps: [step] }) =>
+  const summaries = way.map(({ fields: { action, id }, steps: [step] }) =>
     [action, id ?? step?.downLevels?.map(({ hostCode }) => hostCode).join("")].join(" "),
   );
-  expect(told).toEqual(expected);
+  expect(summaries).toEqual(expected);
 });

@@ -32,8 +32,8 @@ class PlainGrid implements GridModel {
   memberHeader = "The member";
   containerSize: Size = { width: 0, height: 0 };
 
-  constructor(given: readonly GridRow[]) {
-    this.serverGrid = given;
+  constructor(rows: readonly GridRow[]) {
+    this.serverGrid = rows;
     observeFields(this);
     this.selection = new RowSelection(this);
   }

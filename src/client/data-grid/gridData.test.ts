@@ -7,14 +7,14 @@ const EMPTY = { rowId: null, rowType: null, headerId: null, leaf: null, groupBy:
 
 it("treats null as missing in the fields of a row, but as empty in its cells", () => {
   const row = { member: "Ghent", hostcode: "S-09", sales: "12" };
-  const given = { ...row, sales: null };
+  const rowWithNull = { ...row, sales: null };
   const { records, pinned } = readGridData({
-    records: [row, { ...given, ...EMPTY }],
-    pinnedData: { records: [{ ...given, ...EMPTY }], rowTotals: null, columns: null },
+    records: [row, { ...rowWithNull, ...EMPTY }],
+    pinnedData: { records: [{ ...rowWithNull, ...EMPTY }], rowTotals: null, columns: null },
   });
-  expect(records).toEqual([row, given]);
+  expect(records).toEqual([row, rowWithNull]);
   expect(records[0]).toBe(row);
-  expect(pinned).toEqual({ records: [given], rowTotals: [], columns: [] });
+  expect(pinned).toEqual({ records: [rowWithNull], rowTotals: [], columns: [] });
 });
 
 it("reads the texts of headers from the tree or the header map, even if they are numbers", () => {

@@ -57,13 +57,13 @@ test("if several pages update the same value at once, no update is lost", async 
 
 test("a page that is restored from the browser's history reports what other pages have written meanwhile", () => {
   const { textStorageChanges } = createWebDevice();
-  const heard: string[] = [];
-  textStorageChanges.on("changed", (key) => heard.push(key));
+  const changedKeys: string[] = [];
+  textStorageChanges.on("changed", (key) => changedKeys.push(key));
   localStorage.setItem("test-old", "1");
   dispatchEvent(new PageTransitionEvent("pagehide", { persisted: true }));
   localStorage.setItem("test-new", "1");
   dispatchEvent(new PageTransitionEvent("pageshow", { persisted: true }));
-  expect(heard).toEqual(["test-new"]);
+  expect(changedKeys).toEqual(["test-new"]);
 });
 
 test("managed settings are returned until they are applied, and again after a change, but never stored", async () => {

@@ -470,8 +470,8 @@ test.each<[string, (filters: FilterPanel) => unknown]>([
     prepare("getKeyDimMembers", { selectedMembers: { records } }, { selectedMembers: { records } });
     prepare("update", answered);
     await keep(filters);
-    const [kept] = server.requests.filter(({ operation }) => /save|update/.test(operation));
-    const fields = decodeURIComponent(JSON.stringify(kept?.fields)).replaceAll("\\", "");
+    const [saveRequest] = server.requests.filter(({ operation }) => /save|update/.test(operation));
+    const fields = decodeURIComponent(JSON.stringify(saveRequest?.fields)).replaceAll("\\", "");
     expect(fields).toMatch(/"1 1":\[[^\]]*North-1[^\]]*South-1/);
   },
 );
@@ -488,8 +488,8 @@ test("a new collection contains all selected members, even if the filter's page 
   if (!(panel.currentPage instanceof SaveCollection)) throw new Error("Nobody asks for a name.");
   panel.currentPage.setCollectionName("Mine");
   await panel.currentPage.save();
-  const [kept] = server.requestsFor("collections/addCollection");
-  expect(JSON.parse(kept?.fields.collectionParams ?? "").selections).toEqual([
+  const [saveRequest] = server.requestsFor("collections/addCollection");
+  expect(JSON.parse(saveRequest?.fields.collectionParams ?? "").selections).toEqual([
     { description: "North", hostCode: "North-1" },
     { description: "South", hostCode: "South-1" },
   ]);
@@ -517,11 +517,15 @@ test("members load page by page, and a page that failed is requested again", asy
   await picker.loadMore();
   expect(picker.list.hasMore).toBe(false);
   expect(picker.list.members.map(({ name }) => name)).toEqual(["a", " -1", "c", "d", "e"]);
-  const asked = server.requestsFor("dashboard/getKeyDimMembers").map(({ fields }) => fields);
-  const starts = asked.map((fields) => JSON.parse(fields.filterRetrievalParams ?? "").startIndex);
+  const requestedFields = server
+    .requestsFor("dashboard/getKeyDimMembers")
+    .map(({ fields }) => fields);
+  const starts = requestedFields.map(
+    (fields) => JSON.parse(fields.filterRetrievalParams ?? "").startIndex,
+  );
   expect(starts).toEqual([0, 2, 2, 4]);
   // The available stores depend on the selected region, even before it is applied.
-  expect(decodeURIComponent(asked[0]?.workspaceFilters ?? "")).toContain("South-1");
+  expect(decodeURIComponent(requestedFields[0]?.workspaceFilters ?? "")).toContain("South-1");
 });
 
 const oldRegion = {

@@ -157,12 +157,12 @@ test("the user can stop waiting for the members of a long selection", async () =
   const { app, dashboard, server } = await openSample("Sales Overview");
   const about = { type: "filterWidget", group: "workspace", keyId: 1, dimId: -1 };
   server.delay("*", 60_000);
-  const asked = dashboard.loadCompleteFilters([
+  const pendingFilters = dashboard.loadCompleteFilters([
     new Filter({ ...about, members: [{ value: LEFT_OUT }] }),
   ]);
   await waitForAnswers();
   app.mask.cancel?.();
-  expect(await asked).toBeUndefined();
+  expect(await pendingFilters).toBeUndefined();
   expect([app.mask.isBlocking, app.messages.box]).toEqual([false, undefined]);
 });
 
@@ -185,13 +185,13 @@ test("when a dashboard opens, the members of its long selections are requested o
   const { app, choose, current, server } = await start(DATA_SET.standard);
   await choose("Region", (hostCode) => hostCode !== "R-6");
   const id = await saveAs(app, "Two Long Ones");
-  const question = "dashboard/getKeyDimMembers";
+  const path = "dashboard/getKeyDimMembers";
   server.forgetRequests();
-  server.delay(question, 500);
+  server.delay(path, 500);
   await app.dashboards.showDashboard(id, { addsHistoryEntry: true });
-  await expect.poll(() => server.requestsFor(question)).not.toEqual([]);
-  const asked = server.requestsFor(question).map((each) => each.fields.filterRetrievalParams);
-  expect(new Set(asked).size).toBe(1);
+  await expect.poll(() => server.requestsFor(path)).not.toEqual([]);
+  const requestedPages = server.requestsFor(path).map((each) => each.fields.filterRetrievalParams);
+  expect(new Set(requestedPages).size).toBe(1);
   await expect.poll(() => current().filters.every(hasCompleteSelection)).toBe(true);
 });
 

@@ -314,11 +314,11 @@ test.each([
     const [, department] = panel.filters.editors;
     if (department) panel.openFilter(department);
     await expect.poll(() => department?.picker.list.members).not.toEqual([]);
-    const [asked] = server.requestsFor("dashboard/listFilterMembers");
-    expect(JSON.parse(decodeURIComponent(asked?.fields.filterSelections ?? ""))).toEqual(
+    const [membersRequest] = server.requestsFor("dashboard/listFilterMembers");
+    expect(JSON.parse(decodeURIComponent(membersRequest?.fields.filterSelections ?? ""))).toEqual(
       selections,
     );
-    expect(asked?.fields).not.toHaveProperty("workspaceFilters");
+    expect(membersRequest?.fields).not.toHaveProperty("workspaceFilters");
     expect(server.refusals).toEqual([]);
   },
 );

@@ -79,8 +79,11 @@ test("spaces are removed from a typed address, and its data sets are requested o
   expect(server.requestsFor("authentication/styleSettings")).toHaveLength(1);
 
   await entrance.server.chooseDataSet(DATA_SET.themed);
-  const asked = server.requestsFor("authentication/styleSettings");
-  expect(asked.map(({ fields }) => fields.serverIndex)).toEqual(["0", String(DATA_SET.themed)]);
+  const styleRequests = server.requestsFor("authentication/styleSettings");
+  expect(styleRequests.map(({ fields }) => fields.serverIndex)).toEqual([
+    "0",
+    String(DATA_SET.themed),
+  ]);
 });
 
 test.each([

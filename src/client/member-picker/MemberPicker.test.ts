@@ -10,7 +10,7 @@ const FAILED = { ok: false, reason: "server", status: 500, message: "No", data: 
 
 /** Creates a picker whose requests the test answers, in any order. */
 function start(options: Partial<PickerOptions> = {}) {
-  const asked: { question: MemberRequest; answer: (given: MemberAnswer) => void }[] = [];
+  const asked: { question: MemberRequest; answer: (memberAnswer: MemberAnswer) => void }[] = [];
   const picker = new MemberPicker(() => english, {
     title: "Store",
     loadMembers: (question) => new Promise((answer) => asked.push({ question, answer })),

@@ -58,9 +58,9 @@ test("a copy opens as the user left it, without a server or a sign-in", async ()
   expect([copy.features.apiVersion, copy.features.flags]).toEqual([apiVersion, flags]);
   expect(describeWidgets(copy)).toEqual(lines);
   expect(copy.parameters.toList()[0]).toMatchObject({ gridPageSize: 77 });
-  const kept = copy.widgets.filter(({ properties }) => properties?.mode !== "other");
-  expect(kept.map(({ chart, swapGrid }) => [chart, swapGrid].every(Boolean))).toEqual(
-    kept.map(() => true),
+  const storedWidgets = copy.widgets.filter(({ properties }) => properties?.mode !== "other");
+  expect(storedWidgets.map(({ chart, swapGrid }) => [chart, swapGrid].every(Boolean))).toEqual(
+    storedWidgets.map(() => true),
   );
 });
 

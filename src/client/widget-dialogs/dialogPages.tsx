@@ -18,7 +18,7 @@ import { WidgetTypePickerView } from "./types/WidgetTypePickerView.tsx";
 
 /** Returns a function that draws a page if it has this class, and returns false for all other pages. */
 function createPageView<Page extends PanelPage>(
-  PageClass: abstract new (...given: never[]) => Page,
+  PageClass: abstract new (...args: never[]) => Page,
   draw: (page: Page) => ReactNode,
 ) {
   return (page: PanelPage) => page instanceof PageClass && draw(page);

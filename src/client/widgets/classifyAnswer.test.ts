@@ -27,8 +27,8 @@ test.each<[string, JsonObject, AnswerContent, JsonObject?]>([
   ["only a title", { title: "Sales", chart: null, isLoaded: null, message: "" }, "name"],
   ["the settings of a grid, but no rows", { swapGrid: { rows: {} } }, "name", turned],
   ["only a comparison of dates", { rangeGrid: { records: [] } }, "name"],
-])("an answer with %s is classified", (_, answer, news, widget) => {
-  expect(classifyAnswer(answer, new Widget({ type: "trend", ...widget }))).toBe(news);
+])("an answer with %s is classified", (_, answer, expected, widget) => {
+  expect(classifyAnswer(answer, new Widget({ type: "trend", ...widget }))).toBe(expected);
 });
 
 test("an answer with more rows of a grid is not mistaken for the whole grid", () => {

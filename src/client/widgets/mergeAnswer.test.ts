@@ -50,9 +50,9 @@ test("properties that are null in the first answer are missing in the widget", (
 test.each([[null], [{ mode: "chart" }], [undefined]])(
   "a button keeps its text and action after an answer with the properties %j",
   (properties) => {
-    const kept = { text: "Last 30 Days", actionType: "filter" };
-    const { widget } = merge({ type: "button", properties: kept }, { properties });
-    expect(widget.properties).toMatchObject(kept);
+    const oldProperties = { text: "Last 30 Days", actionType: "filter" };
+    const { widget } = merge({ type: "button", properties: oldProperties }, { properties });
+    expect(widget.properties).toMatchObject(oldProperties);
   },
 );
 

@@ -210,11 +210,11 @@ test("an image wider than the text keeps its aspect ratio, and has an outline wh
   const svg = `data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' ${size.replaceAll('"', "'")}/>`;
   const find = await paste(`<img src="${svg}" ${size}>`);
   await expect.poll(() => find()?.naturalWidth).toBe(3000);
-  const picture = find() ?? new Image();
-  expect(picture.width).toBeLessThan(innerWidth);
-  expect(picture.width / picture.height).toBeCloseTo(2, 1);
-  await userEvent.click(picture);
-  await expect.poll(() => getComputedStyle(find() ?? picture).outlineStyle).toBe("solid");
+  const image = find() ?? new Image();
+  expect(image.width).toBeLessThan(innerWidth);
+  expect(image.width / image.height).toBeCloseTo(2, 1);
+  await userEvent.click(image);
+  await expect.poll(() => getComputedStyle(find() ?? image).outlineStyle).toBe("solid");
 });
 
 test.each([
@@ -222,13 +222,13 @@ test.each([
   ["100%", expect.any(Number)],
 ])(
   "an image of one pixel that is stretched to a line keeps its size: %s wide",
-  async (given, width) => {
+  async (givenWidth, width) => {
     const dot = `data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='1' height='1'/>`;
-    await open(`<p>One</p><p><img src="${dot}" width="${given}" height="4"></p>`);
+    await open(`<p>One</p><p><img src="${dot}" width="${givenWidth}" height="4"></p>`);
     const text = page.getByRole("textbox", { name: "Text" }).element();
-    const picture = text.querySelector<HTMLImageElement>("img[src]");
-    await expect.poll(() => picture?.naturalWidth).toBe(1);
-    expect([picture?.width, picture?.height]).toEqual([width, 4]);
+    const image = text.querySelector<HTMLImageElement>("img[src]");
+    await expect.poll(() => image?.naturalWidth).toBe(1);
+    expect([image?.width, image?.height]).toEqual([width, 4]);
   },
 );
 
@@ -255,10 +255,10 @@ async function takePhoto(): Promise<File> {
 
 test("a pasted image with a temporary address is saved as data, so that other users see it", async () => {
   const dialog = await open("<p>One</p>");
-  const picture = await pastePicture(drawDots(3, 2, false));
-  await expect.poll(() => picture()?.src).toMatch(/^data:image/);
+  const findImage = await pastePicture(drawDots(3, 2, false));
+  await expect.poll(() => findImage()?.src).toMatch(/^data:image/);
   expect(await dialog.confirm()).not.toContain("blob:");
-  expect([picture()?.naturalWidth, picture()?.naturalHeight]).toEqual([3, 2]);
+  expect([findImage()?.naturalWidth, findImage()?.naturalHeight]).toEqual([3, 2]);
 });
 
 test.each([
@@ -266,9 +266,9 @@ test.each([
   { what: "screenshot keeps all its pixels", isPhoto: false, kind: "data:image/png;", width: 2400 },
 ])("a pasted $what", async ({ isPhoto, kind, width }) => {
   await open("<p>One</p>");
-  const picture = await pastePicture(drawDots(2400, 1800, isPhoto));
-  await expect.poll(() => picture()?.src.slice(0, 15)).toBe(kind);
-  await expect.poll(() => picture()?.naturalWidth).toBe(width);
+  const findImage = await pastePicture(drawDots(2400, 1800, isPhoto));
+  await expect.poll(() => findImage()?.src.slice(0, 15)).toBe(kind);
+  await expect.poll(() => findImage()?.naturalWidth).toBe(width);
 });
 
 test("a pasted image is saved even if the user saves at once", async () => {
@@ -291,9 +291,9 @@ test("pasted images and links that refer to the user's computer are removed", as
   expect(saved).not.toMatch(/<img|anna/);
 });
 
-const writePoint = (level: number, sign: string, text: string) =>
+const writePoint = (level: number, bullet: string, text: string) =>
   `<p class=MsoListParagraph style='text-indent:-18.0pt;mso-list:l0 level${level} lfo1'><![if !supportLists]><span
-  style='mso-list:Ignore'>${sign}&nbsp; </span><![endif]>${text}<o:p></o:p></p>\n`;
+  style='mso-list:Ignore'>${bullet}&nbsp; </span><![endif]>${text}<o:p></o:p></p>\n`;
 
 test.each([
   {
@@ -412,8 +412,8 @@ test.each([
   ],
 ])("a photo pasted as a file is reduced for phones: %s", async (_, markup) => {
   const dialog = await open("<p>One</p>");
-  const picture = await paste(markup, await takePhoto());
-  await expect.poll(() => picture()?.src.slice(0, 15)).toBe("data:image/jpeg");
+  const findImage = await paste(markup, await takePhoto());
+  await expect.poll(() => findImage()?.src.slice(0, 15)).toBe("data:image/jpeg");
   expect(await dialog.confirm()).toMatch(/^<p>One<img src="data:image\/jpeg[^>]*><\/p>$/);
 });
 
@@ -442,8 +442,8 @@ test.each([
 
 test("a pasted photo that the browser can't draw is removed", async () => {
   const dialog = await open("<p>One</p>");
-  const picture = await paste("", new File(["heic"], "photo.heic", { type: "image/heic" }));
-  await expect.poll(picture).toBeNull();
+  const findImage = await paste("", new File(["heic"], "photo.heic", { type: "image/heic" }));
+  await expect.poll(findImage).toBeNull();
   await userEvent.keyboard("!");
   expect(await dialog.confirm()).toBe("<p>One!</p>");
 });

@@ -101,12 +101,12 @@ test.each([
   [[["1.2K"]], "1.2K"],
 ])(
   "pasted cells that are not a number stay as they are, and are marked as invalid: %j",
-  async (cells, kept) => {
+  async (cells, expected) => {
     await render(<Box start="" />);
     const box = page.getByRole("textbox", { name: "Value" });
     await hand.click(box);
     await hand.paste(cells);
     await expect.element(box).toBeInvalid();
-    await expect.element(box).toHaveValue(kept);
+    await expect.element(box).toHaveValue(expected);
   },
 );

@@ -167,8 +167,8 @@ export class GridModel {
   #update(request: HandlerRequest): JsonObject {
     const { newlyCheckedMembers, newlyUncheckedMembers, addedColumnType } = request;
     if (newlyCheckedMembers !== undefined) {
-      const read = (given: unknown) =>
-        Object.keys(toObject(parseJson(String(given)))).map((code) => code.slice(1));
+      const read = (membersJson: unknown) =>
+        Object.keys(toObject(parseJson(String(membersJson)))).map((code) => code.slice(1));
       const gone = read(newlyUncheckedMembers);
       const all = [...new Set([...this.#state.checked, ...read(newlyCheckedMembers)])];
       return this.#change({ checked: all.filter((code) => !gone.includes(code)) });
@@ -181,19 +181,19 @@ export class GridModel {
       return this.#change({ hidesTotals: hideGridTotals === true });
     }
     const [order] = toList(request.sort).map(toObject);
-    const wanted = Number(
+    const requestedPage = Number(
       request.newGridPage ?? request.NewGridPage ?? (order ? 1 : this.#state.page),
     );
     const sort = order && { field: String(order.property), direction: String(order.direction) };
-    const page = Math.min(wanted, this.#pages);
+    const page = Math.min(requestedPage, this.#pages);
     // In an endless grid, the answer to a new order may contain no rows.
     const isOrder = sort !== undefined && !isSame(sort, this.#state.sort);
     const rows = isOrder && this.settings.isEndless ? [] : ["records", "paging"];
-    const told = [...rows, ...(sort ? ["sortInfo"] : [])];
+    const changedParts = [...rows, ...(sort ? ["sortInfo"] : [])];
     // An order without a page requests the whole grid.
     const isWhole = sort !== undefined && request.newGridPage === undefined;
     const all = Object.keys(this.#describeGrid());
-    return this.#change({ page, ...(sort && { sort }) }, isWhole ? all : told);
+    return this.#change({ page, ...(sort && { sort }) }, isWhole ? all : changedParts);
   }
 
   /**
@@ -394,9 +394,9 @@ export class SlowConnection {
       if (this.#entries.length === 1) this.#send();
     });
 
-  #canBe(fate: RequestOutcome, request: HandlerRequest): boolean {
-    if (fate === "refused") return !this.#hasLost && this.#model.canRefuse(request);
-    return fate !== "lost" || changesGrid(request);
+  #canBe(outcome: RequestOutcome, request: HandlerRequest): boolean {
+    if (outcome === "refused") return !this.#hasLost && this.#model.canRefuse(request);
+    return outcome !== "lost" || changesGrid(request);
   }
 
   /** Delivers the next answer, and returns a description of it. */
@@ -405,11 +405,11 @@ export class SlowConnection {
     if (!first) return "nothing";
     const { outcome, request } = first;
     const isLate = outcome === "done late" || outcome === "lost";
-    const told = isLate ? this.#model.answer(request) : first.answer;
+    const answer = isLate ? this.#model.answer(request) : first.answer;
     this.hasRefused ||= outcome === "refused";
     this.#entries = others;
     this.#send();
-    first.settle(outcome === "lost" ? undefined : copy(told));
+    first.settle(outcome === "lost" ? undefined : copy(answer));
     return `${outcome}: ${JSON.stringify(request)}`;
   }
 

@@ -138,11 +138,11 @@ describe.each(GRIDS)('entering figures in "%s"', (title, titleOfOther) => {
       ],
       ["a figure whose answer is lost is shown", [[0, LOST]], ["404"]],
     ],
-  )("%s", async (_, figures, wanted) => {
+  )("%s", async (_, figures, expected) => {
     const { grid, other, enter, overtake, readAtRest } = await start(title, titleOfOther);
     for (const [row, value, isInOther] of figures) enter(row, value, isInOther ? other : grid);
     await overtake();
-    expect(await readAtRest(wanted.length)).toEqual([wanted, wanted]);
+    expect(await readAtRest(expected.length)).toEqual([expected, expected]);
   });
 
   test("figures that are entered while the grid is being sorted are shown", async () => {
@@ -162,8 +162,8 @@ describe.each(GRIDS)('entering figures in "%s"', (title, titleOfOther) => {
       await isSettled();
       await letThrough("rows back");
     }
-    const wanted = ["0", "1", "2", "3"];
-    expect(await readAtRest(4)).toEqual([wanted, wanted]);
+    const expected = ["0", "1", "2", "3"];
+    expect(await readAtRest(4)).toEqual([expected, expected]);
   });
 });
 
@@ -191,8 +191,8 @@ test("if a figure is answered while other rows are loading, no row appears twice
   const { grid, enter, find, isSettled, letThrough } = await start("Customers without End");
   const { fetch } = globalThis;
   // Simulates a server that sends only what a figure has changed.
-  vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
-    const { widgets }: JsonObject = await (await fetch(...asked)).json();
+  vi.stubGlobal("fetch", async (...args: Parameters<typeof fetch>) => {
+    const { widgets }: JsonObject = await (await fetch(...args)).json();
     const bare = toObjects(widgets).map(({ id, swapGrid }) => {
       return { id, swapGrid: { paging: toObject(swapGrid).paging } };
     });

@@ -179,10 +179,10 @@ class Sheet {
   /** The visible members with their figures: in the grid, and at the server. */
   get shown() {
     const shown = this.grid.rows.lines.map(({ row }) => [row?.member, String(row?.own)]);
-    const told = this.model.expected.rows.map(([code]) => {
+    const expected = this.model.expected.rows.map(([code]) => {
       return [code, String(this.model.entered[String(code)] ?? "")];
     });
-    return [shown, told];
+    return [shown, expected];
   }
 }
 
@@ -396,14 +396,14 @@ class RandomUser {
 
 test("whatever happens between two keys, each figure is saved completely for its member, or not at all", async () => {
   for (let seed = 1; seed <= SEEDS; seed++) {
-    const typist = new RandomUser(seed);
-    for (let figure = 1; figure <= FIGURES; figure++) await typist.enter();
-    await typist.waitUntilIdle();
-    const message = `Seed ${seed}:\n${typist.log.slice(-400).join("\n")}`;
-    for (const sheet of typist.sheets) {
-      expect(sheet.model.entered, message).toEqual(typist.expected);
-      const [shown, told] = sheet.shown;
-      expect(shown, message).toEqual(told);
+    const user = new RandomUser(seed);
+    for (let figure = 1; figure <= FIGURES; figure++) await user.enter();
+    await user.waitUntilIdle();
+    const message = `Seed ${seed}:\n${user.log.slice(-400).join("\n")}`;
+    for (const sheet of user.sheets) {
+      expect(sheet.model.entered, message).toEqual(user.expected);
+      const [shown, expected] = sheet.shown;
+      expect(shown, message).toEqual(expected);
       sheet.leave();
     }
   }
@@ -448,28 +448,28 @@ test("a list of figures is saved for the rows as they were, even if the server s
   expect(await typeList(5)).toEqual(model.entered);
   void grid.rowLoader.sort({ colId: "own", direction: "desc", isHostCode: false, isUserSet: true });
   expect(await typeList(3)).toEqual(model.entered);
-  const [shown, told] = sheet.shown;
-  expect(shown).toEqual(told);
+  const [shown, expected] = sheet.shown;
+  expect(shown).toEqual(expected);
   sheet.leave();
 });
 
 test("each figure of a list is saved for the member in its row, or the user sees a message", async () => {
   for (let seed = 1; seed <= LISTERS; seed++) {
-    const typist = new RandomUser(seed, true);
+    const user = new RandomUser(seed, true);
     for (let turn = 1; turn <= LISTS; turn++) {
-      const list = await typist.typeList();
-      await typist.waitUntilIdle();
-      const message = `Seed ${seed}:\n${typist.log.slice(-400).join("\n")}`;
-      for (const { model, shown } of typist.sheets) {
+      const list = await user.typeList();
+      await user.waitUntilIdle();
+      const message = `Seed ${seed}:\n${user.log.slice(-400).join("\n")}`;
+      for (const { model, shown } of user.sheets) {
         const saved = Object.entries(model.entered);
         const lost = list.filter(([code, value]) => {
           const members = saved.filter(([, other]) => other === value).map(([member]) => member);
-          return members.length > 0 ? members.join() !== code : !typist.hasReported(value);
+          return members.length > 0 ? members.join() !== code : !user.hasReported(value);
         });
         expect(lost, message).toEqual([]);
         expect(shown[0], message).toEqual(shown[1]);
       }
     }
-    for (const sheet of typist.sheets) sheet.leave();
+    for (const sheet of user.sheets) sheet.leave();
   }
 });

@@ -74,10 +74,10 @@ class RandomUser {
    * Never lets two requests in a row fail. Otherwise, the grid could never find out what the server has done.
    */
   readonly #chooseFate = (): RequestOutcome => {
-    const fate = OUTCOMES[this.#random(OUTCOMES.length)] ?? "refused";
-    const isFailure = fate === "refused" || fate === "lost";
+    const outcome = OUTCOMES[this.#random(OUTCOMES.length)] ?? "refused";
+    const isFailure = outcome === "refused" || outcome === "lost";
     this.#hasFailed = isFailure && !this.#hasFailed;
-    return isFailure && !this.#hasFailed ? "done late" : fate;
+    return isFailure && !this.#hasFailed ? "done late" : outcome;
   };
 
   #mount(record: QuietRecord, line: SlowConnection) {

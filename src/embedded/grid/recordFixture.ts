@@ -29,18 +29,18 @@ export class QuietRecord implements WidgetRecord {
 
   apply(answer: object): ChangedFields {
     const changed: Record<string, true | ChangedFields> = {};
-    for (const [name, given] of Object.entries(answer)) {
+    for (const [name, value] of Object.entries(answer)) {
       const before = this.get(name);
       if (name === "swapGrid" || name === "properties") {
         const own = new QuietRecord(
           before instanceof QuietRecord ? before.#values : toObject(before),
         );
-        const fields = own.apply(toObject(given));
+        const fields = own.apply(toObject(value));
         if (Object.keys(fields).length === 0) continue;
         this.set(name, name === "swapGrid" ? own : own.#values);
         changed[name] = fields;
-      } else if (!compareStructural(before, given)) {
-        this.set(name, given);
+      } else if (!compareStructural(before, value)) {
+        this.set(name, value);
         changed[name] = true;
       }
     }

@@ -46,14 +46,14 @@ test.each([
   [failure(404, "<html>"), "Failed"],
   [{ message: "No line" }, "No line"],
   [{}, "Unexpected"],
-])("the user sees one message with the most precise reason: %j", (given, message) => {
-  reportFailure(given);
-  expect(getMessageOrRedirect(given)).toBe(message);
+])("the user sees one message with the most precise reason: %j", (failure, message) => {
+  reportFailure(failure);
+  expect(getMessageOrRedirect(failure)).toBe(message);
   expect(shown).toEqual([message]);
   const onDone = vi.fn();
-  makeFailureHandler([redirectToLoginOnAuthError, showServerValidationError], onDone)(given);
+  makeFailureHandler([redirectToLoginOnAuthError, showServerValidationError], onDone)(failure);
   expect(shown).toEqual([message, message]);
-  expect(onDone).toHaveBeenCalledExactlyOnceWith(given);
+  expect(onDone).toHaveBeenCalledExactlyOnceWith(failure);
   expect(places).toEqual([]);
 });
 
@@ -81,9 +81,9 @@ test("a failure about a dashboard that is no longer open is shown only in a dial
   let sid = "7";
   vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => sid });
   const refused = Promise.reject(failure(444, { errorMessage: "Refused" }));
-  const asked = answerIfDashboardOpen(refused, sid);
+  const pendingAnswer = answerIfDashboardOpen(refused, sid);
   sid = "8";
-  const outdated = await asked.catch((given) => given);
+  const outdated = await pendingAnswer.catch((failure) => failure);
   reportFailure(outdated);
   makeFailureHandler([redirectToLoginOnAuthError, showServerValidationError])(outdated);
   expect([shown, places]).toEqual([[], []]);

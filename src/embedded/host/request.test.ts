@@ -25,12 +25,12 @@ test.each([
 });
 
 test("each request gets a new answer, even if the server allows browsers to cache it", async () => {
-  const kept = new Map<string, Response>();
+  const cachedAnswers = new Map<string, Response>();
   let answers = 0;
   vi.stubGlobal("fetch", async (address: string, { cache }: RequestInit) => {
-    const known = cache === "no-store" ? undefined : kept.get(address);
+    const known = cache === "no-store" ? undefined : cachedAnswers.get(address);
     const answer = known ?? Response.json(++answers);
-    kept.set(address, answer.clone());
+    cachedAnswers.set(address, answer.clone());
     return answer;
   });
   expect([await request("api/any"), await request("api/any")]).toEqual([1, 2]);

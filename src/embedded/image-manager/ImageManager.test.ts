@@ -198,8 +198,8 @@ test("a deleted image is no longer selected", async () => {
 /** The server handles the next request, but its answer is lost. */
 function loseAnswer(): void {
   const send = fetch;
-  const lose: typeof fetch = async (...question) => {
-    await send(...question);
+  const lose: typeof fetch = async (...args) => {
+    await send(...args);
     throw new TypeError("Failed to fetch");
   };
   vi.stubGlobal("fetch", vi.fn(send).mockImplementationOnce(lose));
@@ -281,8 +281,8 @@ test("each folder is loaded once, and again only after a failure", async () => {
   for (const path of [["Catalogue"], ["Catalogue", "Spring 2027"], ["Catalogue"], []]) {
     await open(...path);
   }
-  const asked = server.requestsFor(`${IMAGES}/by-path`).map(({ fields }) => fields.path);
-  expect(asked).toEqual(["Catalogue", "Catalogue/Spring 2027"]);
+  const requestedPaths = server.requestsFor(`${IMAGES}/by-path`).map(({ fields }) => fields.path);
+  expect(requestedPaths).toEqual(["Catalogue", "Catalogue/Spring 2027"]);
 
   // With the keyboard, users can be faster than the server.
   folderBrowser.openFolder(["Logos"]);

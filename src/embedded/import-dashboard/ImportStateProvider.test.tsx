@@ -9,6 +9,6 @@ test("when the page passes another dashboard id, its parts are loaded", async ()
   vi.stubGlobal("fetch", fetch);
   const { rerender } = await render(<ImportStateProvider dashboardId={4} />);
   await rerender(<ImportStateProvider dashboardId={5} />);
-  const asked = fetch.mock.calls.map(([address]) => decodeURIComponent(address).at(-1));
-  expect(asked).toEqual(["4", "5"]);
+  const requestedIds = fetch.mock.calls.map(([address]) => decodeURIComponent(address).at(-1));
+  expect(requestedIds).toEqual(["4", "5"]);
 });

@@ -39,14 +39,14 @@ test("collections have their names, whichever field contains them", async () => 
 });
 
 test("after saving, the page closes its window and gets the merged collection, but not after cancelling", async () => {
-  const told: unknown[] = [];
-  vi.stubGlobal("GlobalEvents", { fireEvent: (...event: unknown[]) => told.push(event) });
+  const events: unknown[] = [];
+  vi.stubGlobal("GlobalEvents", { fireEvent: (...event: unknown[]) => events.push(event) });
   vi.stubGlobal("fetch", async () => Response.json({ members: [] }));
   // This page keeps its window open.
-  await openDialog([{ name: "Ports" }], () => told.push("closed"));
+  await openDialog([{ name: "Ports" }], () => events.push("closed"));
   await page.getByRole("button", { name: "Save" }).click();
   const saved = ["closed", ["mergecollectionsreadytosave", { members: [] }]];
-  await expect.poll(() => told).toEqual(saved);
+  await expect.poll(() => events).toEqual(saved);
   await page.getByRole("button", { name: "Cancel" }).click();
-  expect(told).toEqual([...saved, "closed"]);
+  expect(events).toEqual([...saved, "closed"]);
 });

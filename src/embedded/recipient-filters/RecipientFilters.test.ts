@@ -38,15 +38,15 @@ function open(items: readonly FilterItem[], filterItemsCallback = vi.fn()) {
 }
 
 test("clearing or removing a filter changes neither the other one for its dimension nor the page's list", async () => {
-  const given = [north, south];
-  const before = structuredClone(given);
-  const { filters, filterItemsCallback } = open(given);
+  const initialFilters = [north, south];
+  const before = structuredClone(initialFilters);
+  const { filters, filterItemsCallback } = open(initialFilters);
   filters.clearMembers(south);
   const [, cleared] = filters.items;
   expect(cleared).toMatchObject({ name: "South", members: [], isExclude: false });
   if (cleared) filters.remove(cleared);
   expect(filters.items).toEqual([north]);
-  expect(given).toEqual(before);
+  expect(initialFilters).toEqual(before);
   expect(filterItemsCallback).not.toHaveBeenCalled();
   await filters.apply();
   expect(filterItemsCallback).toHaveBeenCalledExactlyOnceWith([north]);
@@ -227,8 +227,8 @@ test("the rules of a filter apply to the dashboard's dates, even after these hav
   const { sid } = await openGrid("Grids", "Stores (Regular)", DATA_SET.strict);
   const send = async (path: string, fields: object) => {
     const headers = { "Content-Type": "application/json" };
-    const question = { method: "POST", headers, body: JSON.stringify(fields) };
-    const { widgets } = await (await fetch(`api/dashboards/${sid}/${path}`, question)).json();
+    const request = { method: "POST", headers, body: JSON.stringify(fields) };
+    const { widgets } = await (await fetch(`api/dashboards/${sid}/${path}`, request)).json();
     const { swapGrid } = widgets.find(({ title }: { title: string }) => title.startsWith("Stores"));
     return swapGrid.records.map(({ member }: { member: string }) => member);
   };

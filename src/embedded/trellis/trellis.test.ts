@@ -37,10 +37,10 @@ const trellisChart = {
   trellisMetadataMatrix: [[{}, { title: " B " }, { title: 2026 }]],
 };
 
-const layOut = (given: JsonObject, properties: JsonObject = {}) => {
-  const settings = readTrellisSettings(given, properties);
+const layOut = (data: JsonObject, properties: JsonObject = {}) => {
+  const settings = readTrellisSettings(data, properties);
   return {
-    ...createTrellisCells(given, settings, "trendchart"),
+    ...createTrellisCells(data, settings, "trendchart"),
     ...createGridTemplate(settings),
     settings,
   };

@@ -9,8 +9,8 @@ beforeEach(() => {
   for (const list of [busy, messages, sent]) list.length = 0;
   vi.stubGlobal("fetch", (_: string, { body }: { body: string }) => {
     return new Promise<Response>((resolve, reject) => {
-      const answer = (given: Response | Error) =>
-        given instanceof Error ? reject(given) : resolve(given);
+      const answer = (result: Response | Error) =>
+        result instanceof Error ? reject(result) : resolve(result);
       sent.push({ body, answer });
     });
   });
@@ -66,11 +66,11 @@ test.each([
   ["the sign-in page of a public Wi-Fi", new Response("<html>"), "Unexpected"],
   ["a proxy's timeout", new Response("<html>", { status: 504 }), "Unexpected"],
   ["a lost connection", new TypeError("Failed to fetch"), "No server"],
-])("%s shows one message, and the next request is sent", async (_, given, message) => {
+])("%s shows one message, and the next request is sent", async (_, result, message) => {
   const queue = makeQueue();
   const first = queue.addRequestToQueue({ action: "first" });
   const second = queue.addRequestToQueue({ action: "second" });
-  sent[0]?.answer(given);
+  sent[0]?.answer(result);
   expect(await first).toBeUndefined();
   expect(messages).toEqual([message]);
   sent[1]?.answer(Response.json({ done: true }));
@@ -94,9 +94,9 @@ test.each([
 ])("a request that only stores a display setting accepts any answer: $action", async (request) => {
   const queue = makeQueue();
   const answers = [new Response("true"), new Response("")];
-  for (const [index, given] of answers.entries()) {
+  for (const [index, result] of answers.entries()) {
     const settled = queue.addRequestToQueue(request);
-    sent[index]?.answer(given);
+    sent[index]?.answer(result);
     await settled;
   }
   expect(messages).toEqual([]);
@@ -112,14 +112,14 @@ test.each([
   new Response("", { status: 444 }),
 ])(
   "after another dashboard has opened, old requests are dropped without a message or a sign-in",
-  async (given) => {
+  async (result) => {
     const assign = vi.fn();
     vi.stubGlobal("location", { assign });
     const queue = makeQueue();
     const first = queue.addRequestToQueue({ action: "first" });
     const second = queue.addRequestToQueue({ action: "second" });
     vi.stubGlobal("RuntimeConfig", { getSID: () => "8", getAPIUrl: String });
-    sent[0]?.answer(given);
+    sent[0]?.answer(result);
     expect(await first).toBeUndefined();
     expect(await second).toBeUndefined();
     expect(sent).toHaveLength(1);

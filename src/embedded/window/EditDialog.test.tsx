@@ -82,14 +82,14 @@ test.each([
 test("a finger that drags the title fires pointer events, so that the page can move its window", async () => {
   await openDialog(async () => {});
   const title = page.getByText("Regions").element();
-  const heard: string[] = [];
+  const events: string[] = [];
   for (const name of ["pointermove", "pointercancel", "pointerup"] as const) {
-    title.addEventListener(name, () => heard.push(name));
+    title.addEventListener(name, () => events.push(name));
   }
   const places = [10, 30, 50, 70, 90, 110].map((y) => [20, y] as const);
   await hand.fingerOn(title).drag([20, 5], ...places);
-  await expect.poll(() => heard.at(-1)).toBe("pointerup");
-  expect(heard).not.toContain("pointercancel");
+  await expect.poll(() => events.at(-1)).toBe("pointerup");
+  expect(events).not.toContain("pointercancel");
 });
 
 test("the user can cancel with the mouse while the server is slow", async () => {

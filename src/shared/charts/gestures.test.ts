@@ -9,20 +9,20 @@ type Step = readonly [
 ];
 
 function play(steps: readonly Step[], isMouse = false): string {
-  const heard: string[] = [];
+  const calls: string[] = [];
   const gestures = new GestureRecognizer({
-    tap: () => heard.push("tap"),
+    tap: () => calls.push("tap"),
     startDrag: () => ({
-      move: () => heard.push("move"),
-      end: () => heard.push("end"),
-      cancel: () => heard.push("cancel"),
+      move: () => calls.push("move"),
+      end: () => calls.push("end"),
+      cancel: () => calls.push("cancel"),
     }),
   });
   for (const [kind, time, x, id = 1] of steps) {
     if (kind === "onPointerCancel") gestures.onPointerCancel(id);
     else gestures[kind]({ id, time, isMouse, x, y: 0 });
   }
-  return heard.join(" ");
+  return calls.join(" ");
 }
 
 function tapAt(time: number, x = 0): Step[] {

@@ -125,10 +125,10 @@ test.each([
         <Markup text={`<img src='${DOT}' ${look}>`} richTextBaseUrl="https://a.example" />
       </div>,
     );
-    const picture = container.querySelector("img");
-    await picture?.decode();
-    const { width, height } = picture?.getBoundingClientRect() ?? {};
-    expect([picture?.offsetLeft, width, height]).toEqual(expected);
+    const image = container.querySelector("img");
+    await image?.decode();
+    const { width, height } = image?.getBoundingClientRect() ?? {};
+    expect([image?.offsetLeft, width, height]).toEqual(expected);
   },
 );
 
@@ -153,8 +153,8 @@ test.each(["none", "active"])(
         />
       </div>,
     );
-    const picture = container.querySelector("img") ?? container;
-    expect(getComputedStyle(picture).backgroundColor).toBe("rgb(255, 255, 255)");
+    const image = container.querySelector("img") ?? container;
+    expect(getComputedStyle(image).backgroundColor).toBe("rgb(255, 255, 255)");
     const looks = [...container.querySelectorAll(".rich-text")].map((text) => {
       const { backgroundColor, color } = getComputedStyle(text);
       return [backgroundColor, color];

@@ -6,11 +6,11 @@ import "./design.css";
 
 const folder = "/server/uploadedimages";
 
-const command = (name: string, given: object) =>
+const command = (name: string, params: object) =>
   fetch(`/server/__test/${name}`, {
     method: "POST",
     headers: { "content-type": "application/json" },
-    body: JSON.stringify(given),
+    body: JSON.stringify(params),
   });
 
 test("a failed image shows its fallback until the next attempt succeeds", async () => {
@@ -21,10 +21,10 @@ test("a failed image shows its fallback until the next attempt succeeds", async 
     <RemoteImage src={src} alt="Returns" fallback="Nothing yet" />,
   );
   await expect.element(getByText("Nothing yet")).toBeVisible();
-  const picture = container.querySelector("img");
-  expect(picture?.checkVisibility()).toBe(false);
-  await expect.poll(() => picture?.checkVisibility(), { timeout: 5000 }).toBe(true);
-  expect(picture?.naturalWidth).toBeGreaterThan(0);
+  const image = container.querySelector("img");
+  expect(image?.checkVisibility()).toBe(false);
+  await expect.poll(() => image?.checkVisibility(), { timeout: 5000 }).toBe(true);
+  expect(image?.naturalWidth).toBeGreaterThan(0);
   expect(container.textContent).toBe("");
 });
 
@@ -35,13 +35,13 @@ test("an image that has failed three times loads when the device is online again
   const { container } = await render(
     <RemoteImage src={`${folder}/paper.svg?${Date.now()}`} alt="" />,
   );
-  const picture = container.querySelector("img");
+  const image = container.querySelector("img");
   for (const pauseMs of [1000, 10_000, 60_000]) {
-    await expect.poll(() => picture?.hasAttribute("src")).toBe(false);
+    await expect.poll(() => image?.hasAttribute("src")).toBe(false);
     await vi.advanceTimersByTimeAsync(pauseMs);
   }
   dispatchEvent(new Event("online"));
-  await expect.poll(() => picture?.naturalWidth).toBeGreaterThan(0);
+  await expect.poll(() => image?.naturalWidth).toBeGreaterThan(0);
 });
 
 test("an image that the browser stopped loading without an event loads when the user returns", async () => {
@@ -52,11 +52,11 @@ test("an image that the browser stopped loading without an event loads when the 
   const { container } = await render(
     <RemoteImage src={`${folder}/snow.svg?${Date.now()}`} alt="" />,
   );
-  const picture = container.querySelector("img");
-  await expect.poll(() => picture?.complete).toBe(true);
-  expect(picture?.naturalWidth).toBe(0);
+  const image = container.querySelector("img");
+  await expect.poll(() => image?.complete).toBe(true);
+  expect(image?.naturalWidth).toBe(0);
   dispatchEvent(new Event("pageshow"));
-  await expect.poll(() => picture?.naturalWidth).toBeGreaterThan(0);
+  await expect.poll(() => image?.naturalWidth).toBeGreaterThan(0);
 });
 
 test("slow images don't delay data, images from other hosts, or images that appear later", async () => {
@@ -84,10 +84,10 @@ test("images on a hidden page load when the page becomes visible", async () => {
     </PageStack>
   );
   const { container, rerender } = await render(cards("figures"));
-  const picture = container.querySelector("img");
-  expect(picture?.hasAttribute("src")).toBe(false);
+  const image = container.querySelector("img");
+  expect(image?.hasAttribute("src")).toBe(false);
   await rerender(cards("list"));
-  await expect.poll(() => picture?.naturalWidth).toBeGreaterThan(0);
+  await expect.poll(() => image?.naturalWidth).toBeGreaterThan(0);
 });
 
 test("visible images don't wait for slow images in an inactive part of the page", async () => {
@@ -108,6 +108,6 @@ test("visible images don't wait for slow images in an inactive part of the page"
       {shown}
     </main>,
   );
-  const picture = () => container.querySelector<HTMLImageElement>("main > img");
-  await expect.poll(() => picture()?.naturalWidth).toBeGreaterThan(0);
+  const findImage = () => container.querySelector<HTMLImageElement>("main > img");
+  await expect.poll(() => findImage()?.naturalWidth).toBeGreaterThan(0);
 });

@@ -96,7 +96,7 @@ test("a link to another server needs the user's consent, and sends it nothing of
   const { client, device } = await startClient();
   const { connection, credentials, messages, session, mainPage } = client.entrance;
   const link = `orvane://other.test/server/viewer?id=${ID}`;
-  const asked = vi.spyOn(device, "fetch");
+  const fetchSpy = vi.spyOn(device, "fetch");
 
   const refused = client.links.openUrl(link);
   expect(messages.box?.message).toContain("https://other.test/server");
@@ -111,7 +111,9 @@ test("a link to another server needs the user's consent, and sends it nothing of
   expect(client.app).toBeUndefined();
   expect(connection.baseUrl).toBe("https://other.test/server");
   expect(await credentials.read(client.entrance.server.dataSetKey)).toBeUndefined();
-  const there = asked.mock.calls.flat().filter(({ url }) => url.startsWith("https://other.test/"));
+  const there = fetchSpy.mock.calls
+    .flat()
+    .filter(({ url }) => url.startsWith("https://other.test/"));
   const sessions = there.map(({ headers }) => headers.get("instanceid") ?? "");
   expect(new Set(sessions)).toEqual(new Set([""]));
   // Cookies are sent from the first request on, because the host may require a sign-in of its own.

@@ -236,11 +236,11 @@ test("a dashboard with the keyboard focus has an outline on all sides", async ()
   const tile = screen.getByRole("button").first();
   const readTop = async () => {
     const base64 = await page.screenshot({ element: tile, save: false });
-    const picture = new Image();
-    picture.src = `data:image/png;base64,${base64}`;
-    await picture.decode();
+    const image = new Image();
+    image.src = `data:image/png;base64,${base64}`;
+    await image.decode();
     const context = document.createElement("canvas").getContext("2d");
-    context?.drawImage(picture, -picture.width / 2, 0);
+    context?.drawImage(image, -image.width / 2, 0);
     return context?.getImageData(0, 1, 1, 1).data.join();
   };
   const before = await readTop();

@@ -67,14 +67,14 @@ test.each(["(€12,345,678.90)", "€123,456,789.00", "-1.234.567,89 €"])(
 test("a red arrow that points down has another icon than one that points up", async () => {
   const marks = { firstHighlightClass: "tabstyle-arrow", firstHighlightColor: "red" };
   const rise = { firstHighlightClass: "tabstyle-arrow-swapped", firstHighlightColor: "red" };
-  const signs = [];
+  const iconShapes = [];
   for (const marked of [marks, rise, { firstHighlightColor: "red" }]) {
     const { screen } = await show(true, "", [{ ...point, firstValue: "4%", ...marked }]);
-    const [sign] = screen.container.querySelectorAll(".change > .fa");
-    signs.push(sign && getComputedStyle(sign).clipPath);
+    const [icon] = screen.container.querySelectorAll(".change > .fa");
+    iconShapes.push(icon && getComputedStyle(icon).clipPath);
     await screen.unmount();
   }
-  expect(new Set(signs).size).toBe(3);
+  expect(new Set(iconShapes).size).toBe(3);
 });
 
 test("the previous value has the colour that the server sends", async () => {

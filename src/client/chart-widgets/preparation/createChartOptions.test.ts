@@ -47,14 +47,14 @@ describe("columns on an axis with fixed ends", () => {
     );
 
   test("are cut off at the end of the axis, so that their labels stay inside", () => {
-    const given = chart([
+    const serverChart = chart([
       { yAxis: 0, dataLabels, data: [{ y: 130, description: "130" }, 20, { y: -80 }] },
     ]);
-    const prepared = prepare("comparative", given);
+    const prepared = prepare("comparative", serverChart);
     expect(valuesOf(prepared)).toEqual([100, 20, -50]);
     expect(prepared.series?.[0]?.data?.[0]).toMatchObject({ description: "130", originalY: 130 });
     expect(prepared.chart?.marginTop).toBe(12);
-    expect(given.series?.[0]?.data?.[0]).toEqual({ y: 130, description: "130" });
+    expect(serverChart.series?.[0]?.data?.[0]).toEqual({ y: 130, description: "130" });
     const plain = prepare("comparative", chart([{ yAxis: 0, dataLabels, data: [130] }]));
     expect(plain.series?.[0]?.data?.[0]).toMatchObject({ uncappedY: 130 });
   });

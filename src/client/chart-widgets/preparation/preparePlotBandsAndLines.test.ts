@@ -43,8 +43,8 @@ test("bands and lines have readable labels, and are visible on hidden axes", () 
   const orientation = { width: 400, height: 200, isInverted: false };
   const band = { from: 1, to: 2, color: "#CCC", zIndex: 5, label: { text: "Range" } };
   const axis = { visible: false, plotOriginLine: true, plotBands: [band] };
-  const given = { yAxis: [axis, { plotOriginLine: false }], xAxis: [{ visible: false }] };
-  const { yAxis, xAxis } = preparePlotBandsAndLines(given, orientation);
+  const axes = { yAxis: [axis, { plotOriginLine: false }], xAxis: [{ visible: false }] };
+  const { yAxis, xAxis } = preparePlotBandsAndLines(axes, orientation);
   expect(yAxis?.[0]).toMatchObject({
     visible: "partial",
     plotLines: [{ value: 0, originLine: true }],

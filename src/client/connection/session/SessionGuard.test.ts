@@ -151,13 +151,13 @@ test("after a lost session, the mask stays until the user can try again", async 
   for (const part of ["servers", "styleSettings", "login"]) {
     server.delay(`authentication/${part}`, 2000);
   }
-  const asked = ask();
+  const pendingAnswer = ask();
   for (const ms of [1000, 2000, 2000]) {
     await vi.advanceTimersByTimeAsync(ms);
     expect([mask.isBlocking, messages.box]).toEqual([true, undefined]);
   }
   await vi.advanceTimersByTimeAsync(1000);
-  expect(await asked).toMatchObject({ reason: "session" });
+  expect(await pendingAnswer).toMatchObject({ reason: "session" });
   expect([mask.isBlocking, messages.box?.title]).toEqual([false, texts.RESTORED_CONNECTION]);
 });
 
@@ -511,14 +511,14 @@ test.each([
   const answer = server.answer.bind(server);
   vi.spyOn(server, "answer").mockImplementation(async (request) => {
     const isSlow = (await request.clone().text()).includes("action=open");
-    const given = await answer(request);
+    const response = await answer(request);
     const slowly = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
       async transform(part, passedOn) {
         if (isSlow) await new Promise((resolve) => setTimeout(resolve, arrivalMs));
         passedOn.enqueue(part);
       },
     });
-    return new Response(given.body?.pipeThrough(slowly), given);
+    return new Response(response.body?.pipeThrough(slowly), response);
   });
   const finish = await keepBusy(started, () => app.routes.go(SALES));
   await finish();
@@ -927,9 +927,12 @@ test("a session that no request needs is renewed without a mask, which would int
   server.expireSessions();
   await vi.advanceTimersByTimeAsync(30_050);
   expect(entrance.mask.isBlocking).toBe(false);
-  const asked = entrance.connection.requestData({ resource: "home", requestGlobalFilter: true });
+  const pendingAnswer = entrance.connection.requestData({
+    resource: "home",
+    requestGlobalFilter: true,
+  });
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(await asked).toMatchObject({ ok: true });
+  expect(await pendingAnswer).toMatchObject({ ok: true });
 });
 
 test("after a failed renewal of the session, the user can reconnect", async () => {

@@ -26,7 +26,7 @@ async function openSharing({ app }: Client, id = OVERVIEW) {
 function equip({ device }: Client, accepts = true) {
   const shared: SharedContent[] = [];
   const copied: string[] = [];
-  device.share = async (given) => accepts && shared.push(given) > 0;
+  device.share = async (data) => accepts && shared.push(data) > 0;
   device.copyText = async (text) => {
     if (accepts) copied.push((await text) ?? "");
     return accepts;
@@ -160,8 +160,8 @@ test("a screenshot is taken when the dialog has disappeared, and is shared with 
   const client = await startClient();
   const { shared } = equip(client);
   const { sharing } = await openSharing(client);
-  const picture = new File(["…"], "Sales Overview.jpg");
-  const take = vi.fn(async () => picture);
+  const image = new File(["…"], "Sales Overview.jpg");
+  const take = vi.fn(async () => image);
   const save = vi.fn(() => Promise.reject(new Error("No room")));
   client.device.screenshots = { save, take };
   vi.useFakeTimers({ toFake: ["setTimeout"] });
@@ -175,7 +175,7 @@ test("a screenshot is taken when the dialog has disappeared, and is shared with 
   } finally {
     vi.useRealTimers();
   }
-  expect(shared).toMatchObject([{ file: picture }]);
+  expect(shared).toMatchObject([{ file: image }]);
 
   await sharing.saveScreenshot();
   expect(client.app.messages.box?.message).toBe("Could not save screenshot.");

@@ -19,7 +19,9 @@ export async function makeChoice(visit: OpenedSample, { kind, ...aim }: UserChoi
 /** Adds a choice to the list, and removes those that it replaces or reverts. */
 export function addChoice(chosen: readonly UserChoice[], last: UserChoice): readonly UserChoice[] {
   const { replaces, reverts } = choiceKinds[last.kind] ?? {};
-  const reverted = chosen.findLast((deed, place) => reverts?.(deed, last, chosen.slice(place + 1)));
-  const others = chosen.filter((deed) => deed !== reverted && !replaces?.(deed, last));
+  const reverted = chosen.findLast((choice, place) =>
+    reverts?.(choice, last, chosen.slice(place + 1)),
+  );
+  const others = chosen.filter((choice) => choice !== reverted && !replaces?.(choice, last));
   return reverted ? others : [...others, last];
 }

@@ -73,11 +73,11 @@ class Walker {
   }
 
   async #makeChoice(): Promise<void> {
-    const deed = this.#choose();
-    if (!deed) return;
-    this.log.push(describeChoice(deed));
-    await makeChoice(this.#visit, deed);
-    this.choices = addChoice(this.choices, deed);
+    const choice = this.#choose();
+    if (!choice) return;
+    this.log.push(describeChoice(choice));
+    await makeChoice(this.#visit, choice);
+    this.choices = addChoice(this.choices, choice);
   }
 
   #choose(): UserChoice | undefined {
@@ -120,7 +120,7 @@ test.each(walks)(
     });
     await walker.walk();
     const plain = await openSample(name, { dataSet });
-    for (const deed of walker.choices) await makeChoice(plain, deed);
+    for (const choice of walker.choices) await makeChoice(plain, choice);
     const differences = listDifferences(
       await readShownFigures(visit.app),
       await readShownFigures(plain.app),

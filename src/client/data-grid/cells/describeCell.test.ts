@@ -42,8 +42,8 @@ describe("the names of members", () => {
       { dataIndex: "member_kdesc", groupBy: 1 },
       undefined,
     ],
-  ])("%s", (_, row, header, sign) => {
-    expect(describeCell({ member_kdesc: "x", ...row }, header, true).nameLook).toEqual(sign);
+  ])("%s", (_, row, header, expected) => {
+    expect(describeCell({ member_kdesc: "x", ...row }, header, true).nameLook).toEqual(expected);
     expect(describeCell(row, header, false).nameLook).toBeUndefined();
   });
 

@@ -116,11 +116,11 @@ it("measures all rows of the first columns, but only the first rows of columns f
 });
 
 it("measures each character only once, in any script", () => {
-  const asked: string[] = [];
+  const measuredTexts: string[] = [];
   const measureText = createCharacterMeasurer((text) => {
-    asked.push(text);
+    measuredTexts.push(text);
     return text === "店" ? 12 : 6;
   });
   expect(measureText("a店a店")).toBe(36);
-  expect(asked.filter((text) => text === "店")).toHaveLength(1);
+  expect(measuredTexts.filter((text) => text === "店")).toHaveLength(1);
 });

@@ -28,7 +28,7 @@ async function start(dataSet: number = DATA_SET.standard) {
     filters.showTab("collections");
     await waitForAnswers();
     const { browser } = filters.collections;
-    const page = <Page extends PanelPage>(kind: new (...given: never[]) => Page): Page => {
+    const page = <Page extends PanelPage>(kind: new (...args: never[]) => Page): Page => {
       if (!(filters.panel.currentPage instanceof kind)) throw new Error(`This is no ${kind.name}.`);
       return filters.panel.currentPage;
     };
@@ -254,8 +254,8 @@ test("the page for a new collection starts with the members that the dashboard a
 test("the request for the members of a new collection identifies them only by their key", async () => {
   const { openPanel, server } = await start();
   await (await openPanel()).choose();
-  const asked = server.requestsFor("dashboard/getKeyDimMembers").at(-1)?.fields;
-  const { filterItem } = JSON.parse(asked?.filterRetrievalParams ?? "{}");
+  const requestFields = server.requestsFor("dashboard/getKeyDimMembers").at(-1)?.fields;
+  const { filterItem } = JSON.parse(requestFields?.filterRetrievalParams ?? "{}");
   expect(filterItem).toEqual({ widgetId: null, keyId: 1 });
 });
 

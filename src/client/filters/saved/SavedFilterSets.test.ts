@@ -207,7 +207,7 @@ test("a set is deleted only after the user has confirmed it", async () => {
   expect(requests("delete")).toMatchObject([{ deletedFilterSetId: "1" }]);
 });
 
-test.each<[string, (given: Started) => unknown, string[]]>([
+test.each<[string, (started: Started) => unknown, string[]]>([
   ["saved", ({ saved }) => saved.save("north", EMPTY_SET), ["benelux", "north"]],
   ["renamed", ({ saved }) => saved.list[0] && saved.rename(saved.list[0], "north"), ["benelux"]],
   ["deleted", ({ saved }) => saved.list[0] && saved.delete(saved.list[0]), []],
@@ -543,8 +543,8 @@ test.each([
   ],
   [{ sets: [{ id: "7", name: "a" }, { id: 8 }, "b"] }, [{ id: 7, name: "a" }, { name: "b" }]],
   [null, undefined],
-])("the list of sets can be read from %j", (given, sets) => {
-  expect(readSavedSets(given)).toEqual(sets);
+])("the list of sets can be read from %j", (data, sets) => {
+  expect(readSavedSets(data)).toEqual(sets);
 });
 
 test("opening a copy on the device doesn't replace the list of sets with an outdated one", async () => {

@@ -122,9 +122,9 @@ test("the back button closes the comparison, then clears the selection, then lea
 test("the comparison doesn't open if the user clears the selection while it is loading", async () => {
   const { dashboard, dates, mark } = await openCharts();
   mark(TREND, 0, 1);
-  const asked = dates.requestComparison();
+  const pendingRequest = dates.requestComparison();
   dashboard.interaction.selection?.clear();
-  await asked;
+  await pendingRequest;
   expect([dashboard.interaction.visiblePage, dates.comparedWidgets]).toEqual(["dashboardView", []]);
   expect(dashboard.parameters.getWidgetParameter(TREND, "selectedDateRanges")).toBeNull();
 });

@@ -22,8 +22,8 @@ async function openWidget(name: string, id: number, dataSet: number = DATA_SET.s
   const describe: ListPathItems = isOlder ? listDrillPathItems : listBreadcrumbItems;
   const steps = () => describe(widget, dashboard);
   const run = async ({ createUpdate }: PathCommand) => {
-    const wanted = await createUpdate?.();
-    if (wanted) await dashboard.update(widget, wanted);
+    const update = await createUpdate?.();
+    if (update) await dashboard.update(widget, update);
   };
   return {
     app,

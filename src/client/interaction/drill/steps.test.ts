@@ -81,8 +81,8 @@ test.each<[string, Widget, DrillTarget, object | undefined]>([
     undefined,
   ],
 ])("creates the right step for a drill into %s", (_, widget, target, expected) => {
-  const given = createDrillStep(widget, target);
-  expect(given && JSON.parse(JSON.stringify(given))).toEqual(expected);
+  const step = createDrillStep(widget, target);
+  expect(step && JSON.parse(JSON.stringify(step))).toEqual(expected);
 });
 
 const all = { selectedMember: { hostCode: "*****ALL MEMBERS*****" } };

@@ -193,8 +193,8 @@ test.each([[[]], [["d"]], [["p"]], [["d", "p"]]])(
     ];
     for (const names of SEQUENCES) {
       const switches = turn(items, names);
-      const wanted = items.slice(1).filter((item) => switches.activeItems.has(item));
-      const columns = wanted.map(({ dataIndex }) => dataIndex);
+      const activeItems = items.slice(1).filter((item) => switches.activeItems.has(item));
+      const columns = activeItems.map(({ dataIndex }) => dataIndex);
       expect(applyChanges(shown, switches.changes), names.join()).toEqual(columns);
     }
   },

@@ -92,8 +92,10 @@ test.each([
   const { content, dashboard, mark, perform, prompt, requests } = await openMap(dataSet);
   await mark(AROUND_BENELUX);
   await perform("filter", "Store");
-  const asked = requests().findLast(({ fields }) => fields.subAction === "filterselection");
-  expect(asked?.fields).toMatchObject({ widgetId: "1", filterKeyDimension: "1 -1" });
+  const selectionRequest = requests().findLast(
+    ({ fields }) => fields.subAction === "filterselection",
+  );
+  expect(selectionRequest?.fields).toMatchObject({ widgetId: "1", filterKeyDimension: "1 -1" });
   expect(prompt()).toBeUndefined();
   expect(dashboard.filterSummary).toBe("Store: Amsterdam, Rotterdam, Utrecht, Antwerp, Ghent");
   // The map only requests markers for these five stores.

@@ -20,8 +20,8 @@ test.each([
   const [keyDimension] = bys;
   const item = { isByPathItem: true, keyDimension, firstByMembersList: bys, menuOptions };
   const widget = new Widget({ id: 1, viewerPath: { viewerPathItems: [item] } });
-  const heard: unknown[] = [];
-  host.events.on("groupbytap", (_widget, _anchor, given) => heard.push(given));
+  const tappedGroupBys: unknown[] = [];
+  host.events.on("groupbytap", (_widget, _anchor, groupBys) => tappedGroupBys.push(groupBys));
   await render(
     <TextsProvider texts={texts}>
       <WidgetPath widget={widget} host={host} />
@@ -29,7 +29,7 @@ test.each([
   );
   await page.getByRole("button", { name: "Region" }).click();
   for (const name of commands) await page.getByText(name).click();
-  expect(heard).toEqual([bys]);
+  expect(tappedGroupBys).toEqual([bys]);
 });
 
 test.each(["Not Cherry", "Not Cherry, Plum, Apple"])(

@@ -166,10 +166,12 @@ test.each([
     await enter(opened, name);
     opened.picker.openOrToggleMember(memberIn(opened, name));
     await waitForAnswers();
-    const told = dashboard.interaction
+    const shownFigures = dashboard.interaction
       .findOpenCard(MemberCard)
       ?.figureGroups.flatMap((group) => group.figures);
-    expect(told?.map(({ value }) => value)).toEqual(expect.arrayContaining([name, ...figures]));
+    expect(shownFigures?.map(({ value }) => value)).toEqual(
+      expect.arrayContaining([name, ...figures]),
+    );
   },
 );
 

@@ -4,9 +4,9 @@ import { Widget } from "../../widgets/Widget.ts";
 import { listWidgetSettings } from "./listWidgetSettings.ts";
 
 const texts = await loadTexts("english");
-const describe = (given: object) =>
+const describe = (widgetData: object) =>
   Object.fromEntries(
-    listWidgetSettings(new Widget(given), texts).map(({ name, value }) => [name, value]),
+    listWidgetSettings(new Widget(widgetData), texts).map(({ name, value }) => [name, value]),
   );
 const withData = (tooltipData: object) => describe({ tooltipData });
 const measures = (...parameterResponses: object[]) =>

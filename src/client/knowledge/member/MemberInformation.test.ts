@@ -163,8 +163,8 @@ test("a store has the same draft in charts of stores and in charts of regions", 
   const { memberTab } = await openPanel("memberInfoTab");
   if (memberTab.member) memberTab.member.draft.text = "The lift";
   widget.context = { ...widget.context, selectedFirstBy: { keyId: 1, keyName: "Store" } };
-  const { dimId: _, ...told } = store;
-  tap(told);
+  const { dimId: _, ...storeWithoutDimension } = store;
+  tap(storeWithoutDimension);
   expect((await openPanel("memberInfoTab")).memberTab.member?.draft.text).toBe("The lift");
 });
 

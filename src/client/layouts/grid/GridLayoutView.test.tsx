@@ -88,9 +88,9 @@ test("each screen size has its own positions, tabs and widgets, and the charts a
 test("beside a tab with a very long title, the next tab is still in view", async () => {
   const title = "Stores that were opened or closed this year, as agreed in October. ".repeat(3);
   const tabs = [title, "Regions"].map((name) => ({ title: name }) as Tab);
-  const given = { id: "t", label: "Stores", tabs, active: 0, isDisabled: false };
+  const props = { id: "t", label: "Stores", tabs, active: 0, isDisabled: false };
   await page.viewport(390, 800);
-  await render(<TabBar {...given} onSelect={() => undefined} />);
+  await render(<TabBar {...props} onSelect={() => undefined} />);
   const [first, next] = page.getByRole("tab").elements();
   expect(first?.scrollWidth).toBe(first?.clientWidth);
   expect(next?.getBoundingClientRect().left).toBeLessThan(300);

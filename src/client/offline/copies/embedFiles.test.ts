@@ -28,10 +28,13 @@ test("embeds the images and scripts of widgets, wherever their addresses are", a
       { id: 4, type: "comparative", properties: {}, customVisualizationHTML: content },
     ],
   });
-  const kept = widgets.map(({ properties }) => toObject(properties));
-  const picture = expect.stringMatching(/^data:image\/svg\+xml[^"]*;base64,/);
-  expect(kept.slice(0, 2)).toEqual([{ content: picture }, { iconFile: picture }]);
-  const markup = kept[2]?.content;
+  const storedProperties = widgets.map(({ properties }) => toObject(properties));
+  const embeddedImage = expect.stringMatching(/^data:image\/svg\+xml[^"]*;base64,/);
+  expect(storedProperties.slice(0, 2)).toEqual([
+    { content: embeddedImage },
+    { iconFile: embeddedImage },
+  ]);
+  const markup = storedProperties[2]?.content;
   expect(markup).toMatch(
     /^<img src="data:image[^"]+"><img src='data:image[^']+'><i style="background:url\(UploadedImages\/missing.svg\)">$/,
   );
@@ -72,11 +75,11 @@ test("embeds the background images of the dashboard and its tabs, but keeps colo
     preferences: { dashboardBackgroundImage: "UploadedImages/paper.svg" },
     widgets: [{ id: 1, type: "tabWidget", tabs }],
   });
-  const picture = expect.stringMatching(/^data:image\/svg/);
-  expect(preferences).toEqual({ dashboardBackgroundImage: picture });
-  const kept = toObject(widgets[0]).tabs as typeof tabs;
-  expect(kept.map(({ properties }) => properties.backgroundImage)).toEqual([
-    picture,
+  const embeddedImage = expect.stringMatching(/^data:image\/svg/);
+  expect(preferences).toEqual({ dashboardBackgroundImage: embeddedImage });
+  const storedTabs = toObject(widgets[0]).tabs as typeof tabs;
+  expect(storedTabs.map(({ properties }) => properties.backgroundImage)).toEqual([
+    embeddedImage,
     "None",
     "missing.svg",
   ]);

@@ -133,10 +133,10 @@ test("a sync updates all widgets even if the user's setting shows one at a time"
   const saved = await look("Cellar");
   const before = updates().length;
   await sync(saved);
-  const asked = updates()
+  const requestedFields = updates()
     .slice(before)
     .filter(({ subAction }) => subAction === "offlineSync");
-  expect(asked.map((fields) => fields.requestSingleLayout)).toEqual(["false", "false"]);
+  expect(requestedFields.map((fields) => fields.requestSingleLayout)).toEqual(["false", "false"]);
 });
 
 test("syncs a copy of an older version that contains null instead of locations", async () => {
@@ -248,12 +248,12 @@ test("a sync updates the widgets with new figures, keeps the others, and says th
   await sync(saved);
   expect(saved.entries[0]?.image).toMatch(/^data:image/);
   const [{ savedAt, widgets }] = await read(saved);
-  const [renewed, ...kept] = widgets;
+  const [renewed, ...unchanged] = widgets;
   // Most figures are still the old ones, so the date stays.
   expect(savedAt).toBe(before.savedAt);
   const said = format(app.texts.OFFLINE_SYNC_FAILURE, 1, 1);
   expect(app.messages.box?.message).toBe(`${said}<br><br>Mine`);
-  expect(kept).toEqual([second, ...others]);
+  expect(unchanged).toEqual([second, ...others]);
   expect(renewed.title).toBe("New");
   // If the server doesn't send a setting, it is off.
   expect(first.properties.showFiltersIcon).toBe(true);
@@ -325,14 +325,14 @@ test("if the connection is lost during a sync, the copies that were complete sta
   const before = await read(saved);
   server.forgetRequests();
   const { update: revise } = device.store;
-  let asked = 0;
+  let updateCount = 0;
   device.store.update = async (...change) => {
     await revise(...change);
-    asked = server.requestsFor("dashboard/update").length;
+    updateCount = server.requestsFor("dashboard/update").length;
     server.disconnect();
   };
   await sync(saved);
-  expect(asked).toBeLessThan(12);
+  expect(updateCount).toBeLessThan(12);
   const after = await read(saved);
   const failed = saved.entries.filter((_, index) => after[index].savedAt === before[index].savedAt);
   expect(failed.length).toBeLessThan(12);

@@ -193,8 +193,8 @@ test("widgets without data in the answer are requested one by one", async () => 
     body: { sid: dashboard.sid, widgets: [{ id: 1 }] },
   });
   expect(await save(dashboard, "Cellar", "Mine")).toBe(true);
-  const asked = updates().flatMap(({ widgetId }) => (widgetId ? [Number(widgetId)] : []));
-  expect(asked).toEqual(dashboard.widgets.map(({ id }) => id));
+  const requestedIds = updates().flatMap(({ widgetId }) => (widgetId ? [Number(widgetId)] : []));
+  expect(requestedIds).toEqual(dashboard.widgets.map(({ id }) => id));
   expect(dashboard.widgets.every(({ chart, swapGrid }) => chart && swapGrid)).toBe(true);
 });
 
@@ -210,11 +210,11 @@ test("a copy contains no outdated figures if the server sends no new ones", asyn
   server.fail("dashboard/update", { status: 200, body, times: 100 });
   expect(await save(dashboard, "Cellar", "Mine")).toBe(true);
   const [{ widgets }] = await read(await look("Cellar"));
-  const kept = widgets.filter(
+  const storedWidgets = widgets.filter(
     ({ chart, swapGrid, customVisualizationHTML }: JsonObject) =>
       chart ?? swapGrid ?? customVisualizationHTML,
   );
-  expect(kept.map(({ id }: JsonObject) => id)).toEqual([first?.id]);
+  expect(storedWidgets.map(({ id }: JsonObject) => id)).toEqual([first?.id]);
 });
 
 const startNextDay = () => vi.setSystemTime(Date.now() + 24 * 3_600_000);

@@ -156,8 +156,8 @@ function leaveOlderFolders(device: FakeDevice): void {
     device.textStorage.setItem(`offlineFoldersStoreKey-${id}`, JSON.stringify(record));
   }
   device.textStorage.setItem("offlineBadgeStoreKey", "p");
-  const picture = { imageUrl: "https://server.test/whole.png", encodedBadgeData: "data:old" };
-  device.textStorage.setItem("offlineBadgeStoreKey-p", JSON.stringify(picture));
+  const oldImage = { imageUrl: "https://server.test/whole.png", encodedBadgeData: "data:old" };
+  device.textStorage.setItem("offlineBadgeStoreKey-p", JSON.stringify(oldImage));
 }
 
 test("adds the older folders to the current ones only once, even if two tabs do so at the same time", async () => {
@@ -202,9 +202,9 @@ test("moves the images of an older version although its folders were moved befor
   const device = new FakeDevice(noServer);
   await new OfflineStore(device).updateFolders(() => ({ folders: [folder("A", "1")] }));
   device.textStorage.setItem("offlineBadgeStoreKey", "p");
-  const picture = { imageUrl: entry("1").imageUrl, encodedBadgeData: "data:old" };
-  device.textStorage.setItem("offlineBadgeStoreKey-p", JSON.stringify(picture));
+  const oldImage = { imageUrl: entry("1").imageUrl, encodedBadgeData: "data:old" };
+  device.textStorage.setItem("offlineBadgeStoreKey-p", JSON.stringify(oldImage));
   const store = new OfflineStore(device);
   expect(await idsIn(store)).toEqual([["1"]]);
-  expect(await store.readImage(picture.imageUrl)).toBe("data:old");
+  expect(await store.readImage(oldImage.imageUrl)).toBe("data:old");
 });

@@ -121,9 +121,9 @@ test("an explored widget keeps its new type after a reload, a restart of the ser
   await explore(() => app.routes.openCurrentRoute());
   server.restart();
   app.session.resume();
-  const anew = await explore(() => app.routes.openCurrentRoute());
-  expect(widgetOf(anew, 1).kind).toBe("mix");
-  const { after, before } = await keepAndSync(anew);
+  const recreated = await explore(() => app.routes.openCurrentRoute());
+  expect(widgetOf(recreated, 1).kind).toBe("mix");
+  const { after, before } = await keepAndSync(recreated);
   expect(after.savedAt > before.savedAt).toBe(true);
   expect(shownIn(after)).toEqual(shownIn(before));
 });
@@ -161,8 +161,8 @@ test.each(["a dashboard", "one that was saved before", "a widget that was explor
     if (kind === "one that was saved before") await saveAs(started, source);
     await addColumn(source);
     const isExplored = kind === "a widget that was explored then";
-    const kept = isExplored ? await explore(() => app.dashboards.exploreWidget(grid)) : source;
-    const { after, before } = await keepAndSync(kept);
+    const dashboard = isExplored ? await explore(() => app.dashboards.exploreWidget(grid)) : source;
+    const { after, before } = await keepAndSync(dashboard);
     expect(after.savedAt > before.savedAt).toBe(true);
     expect(shownIn(after)).toEqual(shownIn(before));
   },

@@ -5,7 +5,7 @@ const trend = { id: 1, type: "trend" };
 const mix = { id: 2, type: "mix" };
 const text = { id: 3, type: "content" };
 const filter = { id: 4, type: "dimensionFilter" };
-const kept = [trend, mix, text, filter];
+const storedWidgets = [trend, mix, text, filter];
 
 const inSlots = (...widgetIds: number[]) => ({
   layout: { layoutType: "l1", layoutStructure: { contains: [{ widgetIds }] } },
@@ -35,5 +35,7 @@ test.each([
   ["removes a text if the answers contain another text", free, [trend, { ...text, id: 5 }], [1, 4]],
   ["keeps a text in a tab of a free grid", free, [trend, tabs, { ...text, id: 5 }], [1, 3, 4]],
 ])("%s", (_, description, answered, expected) => {
-  expect(omitRemovedWidgets(kept, description, answered).map(({ id }) => id)).toEqual(expected);
+  expect(omitRemovedWidgets(storedWidgets, description, answered).map(({ id }) => id)).toEqual(
+    expected,
+  );
 });

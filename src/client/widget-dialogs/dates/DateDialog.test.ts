@@ -318,10 +318,10 @@ test.each([true, false])(
     started.app.messages.closeBox("yes");
     await removed;
     await dashboard.update(find(TREND));
-    const { downLevels, dateSetups: kept } = lastParameterOf(TREND);
+    const { downLevels, dateSetups: sentSetups } = lastParameterOf(TREND);
     const named = [{ resolution: -1 }, { resolution: -2, name: "Mine" }];
     if (exploreMode) expect(downLevels).toMatchObject([{ dateSetup: named }]);
-    else expect(kept).toEqual(named);
+    else expect(sentSetups).toEqual(named);
   },
 );
 

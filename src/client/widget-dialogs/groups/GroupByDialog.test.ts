@@ -22,8 +22,8 @@ const OLDER = { modifyGroupBys: false };
  * Opens the dialog from the widget's path. By default, the group-bys are region, store, department, category
  * and product.
  */
-async function openGroups(wanted?: WidgetToOpen) {
-  const started = await openWidget(wanted);
+async function openGroups(widgetToOpen?: WidgetToOpen) {
+  const started = await openWidget(widgetToOpen);
   const { dashboard, widget } = started;
   const open = () => {
     dashboard.events.fireEvent("groupbytap", widget, { x: 0, y: 0 });

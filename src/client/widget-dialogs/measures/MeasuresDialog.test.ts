@@ -14,8 +14,8 @@ import { MeasuresDialog } from "./MeasuresDialog.ts";
 import { displayTextOf, type MeasureEntry, readMeasureEntries } from "./measureEntries.ts";
 
 /** Opens the measures of a widget from its card. By default, these are Sales, Plan and Plan reached. */
-async function openMeasures(wanted?: WidgetToOpen) {
-  const started = await openWidget(wanted);
+async function openMeasures(widgetToOpen?: WidgetToOpen) {
+  const started = await openWidget(widgetToOpen);
   const { app, dashboard, widget } = started;
   const open = () => {
     dashboard.interaction.openWidgetCard(widget, { x: 0, y: 0 });
@@ -275,8 +275,8 @@ test("servers that can only hide measures get only measures, of which at least o
   expect([dialog.panel.isOpen, updates()]).toEqual([true, []]);
   await dialog.toggleMeasureHidden(find(dialog, "Plan"));
   await dialog.panel.applyAndClose();
-  const told = toList(requestedParametersOf(updates()[0]).viewerMeasures);
-  expect(told.map(({ id }) => id)).toEqual([1, 4, 2]);
+  const sentMeasures = toList(requestedParametersOf(updates()[0]).viewerMeasures);
+  expect(sentMeasures.map(({ id }) => id)).toEqual([1, 4, 2]);
 
   // The numbers of passed and failed members aren't measures.
   const path = "/Published/Samples/Charts";

@@ -18,9 +18,9 @@ async function openRibbon({ path = EXPLORED, position = 0, dataSet = 0 } = {}) {
   const started = await openWidget({ path, dataSet });
   const { dashboard, server } = started;
   const { ribbon } = dashboard.interaction;
-  const turnTo = (wanted: number) => {
+  const turnTo = (newPosition: number) => {
     const { slots, showWidgetInSlot } = slotsOf(dashboard);
-    if (slots[0]) showWidgetInSlot(slots[0], wanted);
+    if (slots[0]) showWidgetInSlot(slots[0], newPosition);
   };
   turnTo(position);
   await waitForAnswers();

@@ -142,8 +142,8 @@ test("filters that a button had set before the dashboard was shared can be chang
   const before = figures();
   await find("Only Antwerp").button.performButtonAction();
   await find("Last 30 Days").button.performButtonAction();
-  const kept = await current.saveOrShare<{ message: string }>({ action: "share", layout: "{}" });
-  const path = (kept.ok && kept.data?.message) || "";
+  const saved = await current.saveOrShare<{ message: string }>({ action: "share", layout: "{}" });
+  const path = (saved.ok && saved.data?.message) || "";
   await app.dashboards.showDashboard(path, { addsHistoryEntry: true });
   await waitForAnswers();
   const shared = app.dashboards.current;

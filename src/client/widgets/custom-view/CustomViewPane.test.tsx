@@ -33,7 +33,7 @@ function hearPage(): Promise<unknown> {
 
 test("a page can draw with the chart engine, but can't read anything of the client", async () => {
   localStorage.setItem("secret", "1");
-  const heard = hearPage();
+  const pendingMessage = hearPage();
   await show(
     writePage(`
       const read = (what) => { try { return String(what()); } catch (error) { return error.name; } };
@@ -49,7 +49,7 @@ test("a page can draw with the chart engine, but can't read anything of the clie
       ], "*");`),
   );
   const denied = "SecurityError";
-  expect(await heard).toEqual([1, "null", "null", "", denied, denied]);
+  expect(await pendingMessage).toEqual([1, "null", "null", "", denied, denied]);
 });
 
 test("the user sees only the first error of a page, and the log contains all", async () => {

@@ -17,13 +17,13 @@ async function show(content: string, setting?: Partial<WidgetHost>) {
   addEventListener("message", listen);
   onTestFinished(() => removeEventListener("message", listen));
   const widget = new Widget({ id: 1, type: "html", properties: { content } });
-  const draw = (given?: Partial<WidgetHost>) => (
+  const draw = (hostFields?: Partial<WidgetHost>) => (
     <TextsProvider texts={texts}>
-      <ContentPane widget={widget} host={createSampleHost(texts, {}, given)} />
+      <ContentPane widget={widget} host={createSampleHost(texts, {}, hostFields)} />
     </TextsProvider>
   );
   const { rerender } = await render(draw(setting));
-  return { heard, widget, change: (given: Partial<WidgetHost>) => rerender(draw(given)) };
+  return { heard, widget, change: (hostFields: Partial<WidgetHost>) => rerender(draw(hostFields)) };
 }
 
 test("a page doesn't scroll while a drag moves the dashboard", async () => {
@@ -116,11 +116,11 @@ test("a link to a part of the page scrolls there, and other links are relative t
 });
 
 test("an image that is too wide is reduced without distortion, however its size is set", async () => {
-  const picture =
+  const imageUrl =
     "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='30' height='30'/>";
   const sizes = ['width="3000" height="1500"', 'style="width: 3000px; height: 1500px"'];
-  const content = `${sizes.map((size) => `<img src="${picture}" ${size}>`).join("")}
-  <img src="${picture}" width="40" height="10"><script>
+  const content = `${sizes.map((size) => `<img src="${imageUrl}" ${size}>`).join("")}
+  <img src="${imageUrl}" width="40" height="10"><script>
     const read = () => Array.from(document.images, ({ width, height }) => (width / height).toFixed(1));
     setInterval(() => parent.postMessage(read().join(), "*"), 20);
   </script>`;
@@ -129,10 +129,10 @@ test("an image that is too wide is reduced without distortion, however its size 
 });
 
 test("an image with `object-fit: cover` keeps the height that the page sets", async () => {
-  const picture =
+  const imageUrl =
     "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='30' height='10'/>";
-  const { heard } = await show(`<img src="${picture}" id="cut"
-    style="width: 3000px; height: 900px; object-fit: cover"><img src="${picture}" id="squeezed"
+  const { heard } = await show(`<img src="${imageUrl}" id="cut"
+    style="width: 3000px; height: 900px; object-fit: cover"><img src="${imageUrl}" id="squeezed"
     style="width: 3000px; height: 900px"><script>
     setInterval(() => parent.postMessage([cut.height, squeezed.height < 900], "*"), 20);
   </script>`);
@@ -188,11 +188,11 @@ test("a page finds its stored values again when it is reloaded with other figure
       parent.postMessage([kept, sessionStorage.getItem("tab"), localStorage.getItem("seen")], "*");
     </script>`,
   };
-  const kept = [
+  const storedItems = [
     ["tab", "2"],
     ["isOpen", "true"],
   ];
-  await expect.poll(() => heard).toContainEqual([kept, "3", null]);
+  await expect.poll(() => heard).toContainEqual([storedItems, "3", null]);
 });
 
 test("an `alert` of a page shows its message, and disappears after OK", async () => {

@@ -42,8 +42,8 @@ test("if the user starts in a subfolder, each folder on the way up is loaded onl
     await loadFolder();
   }
   expect(folderBrowser.shownNodes.map(({ name }) => name)).toEqual(["Catalogue", "Logos"]);
-  const asked = onRequestDirectoryChildren.mock.calls.map(([path]) => path.join("/"));
-  expect(asked).toEqual(["Logos/2020", "Logos", ""]);
+  const requestedPaths = onRequestDirectoryChildren.mock.calls.map(([path]) => path.join("/"));
+  expect(requestedPaths).toEqual(["Logos/2020", "Logos", ""]);
 });
 
 test("folders that are known from the start are not loaded, but a missing start folder is", async () => {

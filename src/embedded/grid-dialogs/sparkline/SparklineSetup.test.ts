@@ -75,15 +75,15 @@ test("missing options have the defaults for the type of the trend", () => {
 test("options that the dialog doesn't show are saved unchanged", async () => {
   const { grid } = await openSetup();
   const labelOptions = { enabled: true, color: "#112233", labelFormatter: "{value}", offset: [1] };
-  const given = { dashStyle: "dot", valueAxisDomain: [null, 50], labelOptions };
+  const options = { dashStyle: "dot", valueAxisDomain: [null, 50], labelOptions };
   const target = { widgetId: grid.widgetId, dashboardSid: grid.sid, dataIndex: "this_1" };
-  const setup = new SparklineSetup(target, given);
+  const setup = new SparklineSetup(target, options);
   setup.changeLabelOptions({ color: "#445566" });
   grid.server.fail("viewer/api/dashboards/*/widgets/*/columns/*/sparkline", { status: 404 });
   expect(await setup.save()).toBe(false);
   expect(setup.exchange).toMatchObject({ message: "Not offered", isLoading: false });
   expect(grid.server.requests.at(-1)?.json).toMatchObject({
-    ...given,
+    ...options,
     labelOptions: { ...labelOptions, color: "#445566" },
   });
 });

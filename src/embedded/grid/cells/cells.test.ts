@@ -188,8 +188,8 @@ test.each([
 test.each([
   [".", "1.234"],
   [",", "1,234"],
-])("numbers in cells and small charts have the decimal sign of the page: %s", (sign, text) => {
-  vi.stubGlobal("RESOURCES", { NUMBER_DECIMAL_SEPARATOR: sign });
+])("numbers in cells and small charts have the decimal sign of the page: %s", (separator, text) => {
+  vi.stubGlobal("RESOURCES", { NUMBER_DECIMAL_SEPARATOR: separator });
   onTestFinished(() => void vi.unstubAllGlobals());
   expect(describe({ sales: 1.234 })?.text).toBe(text);
   expect(formatPoint({ name: "Jan", value: 1.234 }, {})).toBe(`Jan: ${text}`);

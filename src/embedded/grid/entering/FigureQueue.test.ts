@@ -7,9 +7,9 @@ afterEach(() => vi.unstubAllGlobals());
 const MOST_BYTES = 2 ** 16;
 
 test("a long list of unanswered figures stays below the browsers' limit for `keepalive` requests", () => {
-  let kept = 0;
+  let sentLength = 0;
   vi.stubGlobal("fetch", (_: string, { body, keepalive }: RequestInit) => {
-    if (keepalive) kept += String(body).length;
+    if (keepalive) sentLength += String(body).length;
     return new Promise(() => {});
   });
   const path = "Furniture".repeat(90);
@@ -23,6 +23,6 @@ test("a long list of unanswered figures stays below the browsers' limit for `kee
       onFailed: vi.fn(),
     });
   }
-  expect(kept).toBeGreaterThan(0);
-  expect(kept).toBeLessThan(MOST_BYTES);
+  expect(sentLength).toBeGreaterThan(0);
+  expect(sentLength).toBeLessThan(MOST_BYTES);
 });

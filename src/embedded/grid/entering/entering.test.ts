@@ -13,8 +13,8 @@ async function start() {
   const started = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
   const { fetch } = globalThis;
   const held: (() => void)[] = [];
-  vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
-    const answer = await fetch(...asked);
+  vi.stubGlobal("fetch", async (...args: Parameters<typeof fetch>) => {
+    const answer = await fetch(...args);
     await new Promise<void>((resolve) => held.push(resolve));
     return answer;
   });
@@ -126,8 +126,8 @@ test.each([
     const before = names();
     const { fetch } = globalThis;
     // Simulates a server that sorts the rows again after each figure.
-    vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
-      const answer: JsonObject = await (await fetch(...asked)).json();
+    vi.stubGlobal("fetch", async (...args: Parameters<typeof fetch>) => {
+      const answer: JsonObject = await (await fetch(...args)).json();
       return Response.json({ ...answer, widgets: toObjects(answer.widgets).map(turnOver) });
     });
     const { GlobalEvents } = globalThis;
@@ -207,8 +207,8 @@ test("after a change of the filters, the new members are shown, even if they are
 test("an answer doesn't end the figure that is being typed, even if it formats the paths of members differently", async () => {
   const { grid, enter, type, letThrough, values } = await start();
   const { fetch } = globalThis;
-  vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
-    const answer = await (await fetch(...asked)).text();
+  vi.stubGlobal("fetch", async (...args: Parameters<typeof fetch>) => {
+    const answer = await (await fetch(...args)).text();
     return new Response(answer.replaceAll('{\\"hostCode', '{ \\"hostCode'));
   });
   enter(0, "70");
@@ -226,8 +226,8 @@ test("if the server's answer is empty, the figure and its totals are still shown
   const { grid, addGrid } = await startGridPage("Grids on Large Screens", titles[0]);
   const { grid: other } = addGrid(titles[1]);
   const { fetch } = globalThis;
-  vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
-    await fetch(...asked);
+  vi.stubGlobal("fetch", async (...args: Parameters<typeof fetch>) => {
+    await fetch(...args);
     return Response.json({});
   });
   const row = grid.rows.lines.findIndex(({ key }) => !other.findLine(key));
@@ -269,14 +269,14 @@ test("if the answer to a figure is lost, the grid shows the server's figure, and
   const { grid, page } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
   const { fetch } = globalThis;
   const failures = [
-    async (...asked: Parameters<typeof fetch>) => {
-      await fetch(...asked);
+    async (...args: Parameters<typeof fetch>) => {
+      await fetch(...args);
       throw new TypeError("Failed to fetch");
     },
     async () => new Response("<html>", { status: 504 }),
   ];
-  vi.stubGlobal("fetch", (...asked: Parameters<typeof fetch>) =>
-    (failures.shift() ?? fetch)(...asked),
+  vi.stubGlobal("fetch", (...args: Parameters<typeof fetch>) =>
+    (failures.shift() ?? fetch)(...args),
   );
   await grid.sentFigures.save(placeOf(grid, 0), 70);
   expect(placeOf(grid, 0).line.row?.own_figure).toBe("70");
@@ -368,8 +368,8 @@ test("if measures are rows, the members stay in their columns until the user has
   const france = find(id, "France").def.colId;
   // Simulates a server that sorts the members by the entered figures, and returns only the best ones.
   const { fetch } = globalThis;
-  vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
-    await fetch(...asked);
+  vi.stubGlobal("fetch", async (...args: Parameters<typeof fetch>) => {
+    await fetch(...args);
     const left = headerTrees.toReversed().filter(({ id }: JsonObject) => id !== france);
     const { [france]: _, ...others } = headerMap;
     const columns = { headerTrees: left, headerMap: others };
@@ -536,10 +536,10 @@ test("after entering figures on a later page, the user stays on this page", asyn
   await grid.rowLoader.loadPage(2);
   const names = () => grid.rows.lines.map(({ row }) => row?.member);
   const before = names();
-  const asked = sent.length;
+  const sentCount = sent.length;
   for (const row of [0, 1, 2]) grid.actions.saveFigure(placeOf(grid, row), 7);
   await vi.waitFor(() => expect(posted).toHaveLength(3));
-  await vi.waitFor(() => expect(sent.length).toBeGreaterThan(asked));
+  await vi.waitFor(() => expect(sent.length).toBeGreaterThan(sentCount));
   await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   expect(names()).toEqual(before);
 });
@@ -573,9 +573,9 @@ test("if the user goes to the next page while a figure is being saved, the total
   const isSaved = new Promise<void>((resolve) => {
     save = resolve;
   });
-  vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => {
+  vi.stubGlobal("fetch", async (...args: Parameters<typeof fetch>) => {
     await isSaved;
-    return fetch(...asked);
+    return fetch(...args);
   });
   grid.actions.saveFigure(placeOf(grid, 3), 500);
   await grid.rowLoader.loadPage(2);

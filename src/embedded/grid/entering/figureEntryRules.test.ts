@@ -22,13 +22,13 @@ const TURNS = Number(process.env.EVENTS ?? 5);
 
 const START: Grid = { rows: ["1", "2", "3"], columns: ["A", "B"], sid: "", shown: "1" };
 
-type Event = readonly [name: string, happen: (typist: SimulatedUser) => Next];
+type Event = readonly [name: string, happen: (user: SimulatedUser) => Next];
 
 const plain = { shiftKey: false, ctrlKey: false, metaKey: false, altKey: false, repeat: false };
 const KEYS = [
   ...["-", "Backspace", "Enter", "Tab", "Escape", "F2", "k", "PageUp", "PageDown"],
   ...["ArrowDown", "ArrowUp", "ArrowRight", "ArrowLeft"],
-].map((key): Event => [key, (typist) => type(typist, { ...plain, key })]);
+].map((key): Event => [key, (user) => type(user, { ...plain, key })]);
 
 const toggle = (ids: readonly string[], id: string): readonly string[] =>
   ids.includes(id) ? ids.filter((each) => each !== id) : [id, ...ids];
@@ -63,23 +63,21 @@ const WISHES: typeof CHANGES = {
 };
 
 const EVENTS: readonly Event[] = [
-  ["a digit", (typist) => type(typist, { ...plain, key: nextDigit(typist) })],
+  ["a digit", (user) => type(user, { ...plain, key: nextDigit(user) })],
   ...KEYS,
-  ["Shift+Tab", (typist) => type(typist, { ...plain, key: "Tab", shiftKey: true })],
-  ["ArrowDown, held", (typist) => type(typist, { ...plain, key: "ArrowDown", repeat: true })],
+  ["Shift+Tab", (user) => type(user, { ...plain, key: "Tab", shiftKey: true })],
+  ["ArrowDown, held", (user) => type(user, { ...plain, key: "ArrowDown", repeat: true })],
   ["a pasted digit", paste],
-  ["a click", (typist) => click(typist, { row: 1, column: 0 })],
-  ["a click where nothing can be entered", (typist) => click(typist, { row: 2, column: 1 })],
-  ["a click through a mask", (typist) => clickThroughMask(typist, { row: 2, column: 0 })],
-  ["a double click", (typist) => doubleClick(typist, { row: 1, column: 0 })],
+  ["a click", (user) => click(user, { row: 1, column: 0 })],
+  ["a click where nothing can be entered", (user) => click(user, { row: 2, column: 1 })],
+  ["a click through a mask", (user) => clickThroughMask(user, { row: 2, column: 0 })],
+  ["a double click", (user) => doubleClick(user, { row: 1, column: 0 })],
   ["a click outside of the grid", pressElsewhere],
   ["the on-screen keyboard closed", closeKeyboard],
   ...Object.entries({ ...CHANGES, ...ORDERS }).map(
-    ([name, change]): Event => [name, (typist) => answer(typist, change)],
+    ([name, change]): Event => [name, (user) => answer(user, change)],
   ),
-  ...Object.entries(WISHES).map(
-    ([name, change]): Event => [name, (typist) => askFor(typist, change)],
-  ),
+  ...Object.entries(WISHES).map(([name, change]): Event => [name, (user) => askFor(user, change)]),
 ];
 
 interface Reached {

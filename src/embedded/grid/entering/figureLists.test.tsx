@@ -206,11 +206,11 @@ test.each(walks)(
   "with random keys, each figure is saved and shown in the cell that the keys lead to: $grid.title, $seed",
   async ({ seed, grid }) => {
     const page = await openFigureGrid(grid);
-    const typist = new RandomUser(seed, page);
-    await typist.typeList();
-    await typist.rest();
-    const message = `Walk ${seed}, ${grid.title}:${typist.log.join(" ")}`;
-    expect(page.line.saved, message).toEqual(typist.known.expected);
+    const user = new RandomUser(seed, page);
+    await user.typeList();
+    await user.rest();
+    const message = `Walk ${seed}, ${grid.title}:${user.log.join(" ")}`;
+    expect(page.line.saved, message).toEqual(user.known.expected);
     expect(page.readShown(), message).toMatchObject(await page.readSaved());
   },
 );

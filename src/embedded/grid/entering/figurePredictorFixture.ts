@@ -83,15 +83,15 @@ export class FigurePredictor {
     }
   }
 
-  #write(sign: string): void {
+  #write(character: string): void {
     const { member } = this;
     this.isUnderWay = true;
     if (this.#figure) {
       const { text, caret } = this.#figure;
-      const written = text.slice(0, caret) + sign + text.slice(caret);
+      const written = text.slice(0, caret) + character + text.slice(caret);
       this.#figure = { ...this.#figure, text: written, caret: caret + 1 };
-    } else if (member && !this.#isWithoutCell && sign !== ".") {
-      this.#figure = { member, text: sign, caret: 1, isNew: true };
+    } else if (member && !this.#isWithoutCell && character !== ".") {
+      this.#figure = { member, text: character, caret: 1, isNew: true };
     } else this.#isWithoutCell = true;
   }
 

@@ -213,7 +213,7 @@ function writeIn(user: Next, draft: Draft, key: string): Next {
   if (typeof user !== "object") return user;
   const { figures, meant } = user;
   const [text, caret] = edit(draft, user.caret, key);
-  const typed = [...(meant?.typed ?? "")].filter((sign) => text.includes(sign)).join("");
+  const typed = [...(meant?.typed ?? "")].filter((character) => text.includes(character)).join("");
   const next = text === draft.text ? user : take(user, changeText(figures, text));
   return also(next, { caret, meant: meant && { ...meant, typed } });
 }

@@ -26,8 +26,8 @@ const textsOf = (items: readonly MenuItem[] = []) => items.map(({ text }) => tex
 function choose({ menu }: GridWidget, ...path: readonly string[]): void {
   let items = itemsOf(menu.entries);
   let found: MenuItem | undefined;
-  for (const wanted of path) {
-    found = items.find(({ text }) => text === wanted);
+  for (const itemText of path) {
+    found = items.find(({ text }) => text === itemText);
     items = [...(found?.items ?? [])];
   }
   if (!found) throw new Error(`There is no item ${path.join(", ")}.`);

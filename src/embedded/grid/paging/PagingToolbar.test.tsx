@@ -33,8 +33,8 @@ async function showBar(paging: object) {
 test.each([
   [{ pageSize: 100, totalRecords: 450 }, "401 to 450 of 450"],
   [{ pageSize: 100 }, "401 to of"],
-])('with the page data %j, the toolbar shows "%s"', async (told, text) => {
-  await showBar({ currentPage: 5, totalPages: 5, ...told });
+])('with the page data %j, the toolbar shows "%s"', async (pageData, text) => {
+  await showBar({ currentPage: 5, totalPages: 5, ...pageData });
   const read = () => document.querySelector(".paging-rows")?.textContent.trim().replace(/ +/g, " ");
   await expect.poll(read).toBe(text);
 });
@@ -71,7 +71,7 @@ test("after the user has opened a page with the keyboard, the first member of th
     widgetRecord,
     widgetId: 1,
     sendRequest: async () => answer(2),
-    updateWidget: (given) => widgetRecord.apply(given),
+    updateWidget: (answer) => widgetRecord.apply(answer),
     invokeApi: () => undefined,
   });
   onTestFinished(grid.mount());

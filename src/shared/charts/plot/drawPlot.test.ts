@@ -1049,8 +1049,8 @@ describe("taps", () => {
         xAxis: [{ groupedCategories: { categories: groups } }],
         series: [{ type: "column", data: [1, 2, 3, 4, 5, 6] }],
       });
-      const findText = (wanted: string) => {
-        const { x = 0, y = 0 } = textsOf(scene).find(({ text }) => text === wanted) ?? {};
+      const findText = (searchedText: string) => {
+        const { x = 0, y = 0 } = textsOf(scene).find(({ text }) => text === searchedText) ?? {};
         return findTarget(scene, inverted ? x - LETTER_PX : x, y - 4);
       };
       expect(findText("New")).toMatchObject({ kind: "member", index: 1 });

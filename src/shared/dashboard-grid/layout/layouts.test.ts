@@ -115,9 +115,9 @@ test.each<[string, GridRules, string, { x?: number; y?: number }, string]>([
   ],
   ["nowhere if it is static", overlapping, "a 0,0 2x2!", { x: 4 }, "a 0,0 2x2!"],
 ])("moveLayoutItem: a cell moves %s", (_, rules, before, target, after) => {
-  const given = read(before);
-  expect(write(moveLayoutItem(given, "a", target, rules))).toBe(after);
-  expect(write(given)).toBe(before);
+  const layout = read(before);
+  expect(write(moveLayoutItem(layout, "a", target, rules))).toBe(after);
+  expect(write(layout)).toBe(before);
 });
 
 test("a static cell can be moved if it is draggable", () => {

@@ -216,7 +216,7 @@ function workOnceDrawn(): void {
 test.each([
   ["before a dialog is visible doesn't press a button in it", work, ["late"]],
   ["after a dialog has become visible presses a button in it", workOnceDrawn, ["early", "late"]],
-])("on a busy page, a tap %s", async (_, onOpen, heard) => {
+])("on a busy page, a tap %s", async (_, onOpen, expected) => {
   const taps: string[] = [];
   const note = ({ clientX }: ReactMouseEvent) => taps.push(clientX > 100 ? "early" : "late");
   await render(<Opener onOpen={onOpen} onInside={note} />);
@@ -226,7 +226,7 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve, BUSY_MS));
   await hand.tap([40, 100]);
   await vi.waitFor(() => expect(taps).toContain("late"));
-  expect(taps).toEqual(heard);
+  expect(taps).toEqual(expected);
 });
 
 test("a press that started before a dialog opened doesn't press a button in it", async () => {

@@ -27,8 +27,8 @@ test.each([
   ["a full stop that an iPhone writes for two spaces", "St. Pauli. ", "St. Pauli"],
   ["a full stop from Japanese dictation", "大阪。", "大阪"],
   ["only a full stop, which stays", ".", "."],
-])("the searched text is normalised: %s", (_, typed, meant) => {
-  expect(searchFor(typed).searchText).toBe(meant);
+])("the searched text is normalised: %s", (_, typed, expected) => {
+  expect(searchFor(typed).searchText).toBe(expected);
 });
 
 test("a new search starts with an empty field", () => {

@@ -76,7 +76,7 @@ test.each<[Change, onSame: string[], beside: string[]]>([
 ])(
   "the second half of a double tap only counts if nothing new is there, after a tap on a control that %s",
   async (change, same, beside) => {
-    for (const [x, heard] of [
+    for (const [x, expected] of [
       [190, same],
       [210, beside],
     ] as const) {
@@ -91,7 +91,7 @@ test.each<[Change, onSame: string[], beside: string[]]>([
       await hand.doubleTap([190, 120], [x, 120]);
       await expect.poll(() => onClick.mock.calls).toHaveLength(2);
       removeEventListener("click", onClick, true);
-      expect(onTap.mock.calls.flat()).toEqual(heard);
+      expect(onTap.mock.calls.flat()).toEqual(expected);
       await unmount();
       await endRow();
     }
@@ -242,7 +242,7 @@ test.each([
   ["Back", "Back", ["Back", "Back", "Back"]],
 ])(
   'a repeated tap on "%s" when "%s" appears only counts if it is the same button',
-  async (before, after, heard) => {
+  async (before, after, expected) => {
     const onTap = vi.fn();
     const { rerender } = await render(<Screen name={before} onTap={onTap} />);
     await hand.tap([100, 100]);
@@ -253,7 +253,7 @@ test.each([
     await hand.tap([100, 100]);
     await pause(400);
     await hand.tap([100, 100]);
-    await expect.poll(() => onTap.mock.calls.flat()).toEqual(heard);
+    await expect.poll(() => onTap.mock.calls.flat()).toEqual(expected);
   },
 );
 
