@@ -30,7 +30,7 @@ export function changeGrid(
       isRepeated && !isSetting
         ? rowLoader.buildWholeGridRequest()
         : { action, widgetId, ...fields },
-    isNeverOutdated: ({ swapGrid }) => !isSetting && !toObject(swapGrid).records,
+    readValidFields: ({ swapGrid }) => (isSetting || toObject(swapGrid).records ? undefined : {}),
     applyAnswer: (answer) => host.updateWidget(answer),
     ...(!isSetting && { handleFailure: pendingChanges.markOutOfSync }),
   });

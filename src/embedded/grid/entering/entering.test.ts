@@ -500,22 +500,31 @@ test("in an endless grid, a new member doesn't replace the one whose figure is b
   expect(grid.rows.lines[50]?.key).toBe(place.line.key);
 });
 
-test("in an endless grid, rows whose order has changed are only loaded when the user has finished", async () => {
+test("in an endless grid, the next rows follow in their order, although each figure moves its member", async () => {
   const { grid } = await startGridPage("Grids on Large Screens", "Customers without End");
+  const { rows } = grid;
+  const show = async (first: number) => {
+    rows.setVisibleRange(first, first + 20);
+    await vi.waitFor(() => expect(rows.lines[first + 19]?.row).toBeDefined());
+    await vi.waitFor(() => expect(grid.isIdle).toBe(true));
+    return rows.lines.slice(0, first + 20).map(({ key }) => key);
+  };
+  await show(50);
+  const list = await show(100);
+  // Without any figures, the rows keep their order.
   grid.toggleSort(placeOf(grid, 0).def);
   await vi.waitFor(() => expect(grid.isIdle).toBe(true));
-  const { key } = placeOf(grid, 0).line;
-  grid.figureEntry.editMarkedCell(cursorAt(grid, placeOf(grid, 0)));
-  grid.figureEntry.changeText("7");
-  grid.figureEntry.finishFigure();
+  for (const row of [0, 1, 2, 48]) {
+    grid.figureEntry.editMarkedCell(cursorAt(grid, placeOf(grid, row)));
+    grid.figureEntry.changeText("7");
+    grid.figureEntry.finishFigure();
+  }
   await vi.waitFor(() => expect(grid.sentFigures.hasPendingFigures).toBe(false));
-  grid.rows.setVisibleRange(40, 60);
-  await vi.waitFor(() => expect(grid.rows.hasFailedRows).toBe(true));
-  expect(grid.rows.lines[50]?.row).toBeUndefined();
+  await show(50);
+  expect(await show(100)).toEqual(list);
   grid.figureEntry.endEntry();
-  grid.rows.setVisibleRange(40, 60);
-  await vi.waitFor(() => expect(grid.rows.lines[50]?.row).toBeDefined());
-  expect(grid.rows.lines[0]?.key).not.toBe(key);
+  rows.setVisibleRange(0, 20);
+  await vi.waitFor(() => expect(rows.lines[0]?.key).not.toBe(list[0]));
 });
 
 test("in an endless grid, missing rows are loaded before the results of several figures", async () => {

@@ -3,7 +3,9 @@ import type { HandlerRequest } from "../../widget/WidgetRequestQueue.ts";
 import { buildWidgetRequest } from "../GridHost.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { PendingChange } from "../state/PendingChanges.ts";
+import { readRows } from "../state/readRows.ts";
 import { readSingleSort, type Sort, toSortInfo } from "../state/sort.ts";
+import type { NextRowsSearch } from "./NextRowsSearch.ts";
 import type { RowBlock } from "./ServerRowStore.ts";
 
 const DEFAULT_PAGE_SIZE = 100;
@@ -76,14 +78,17 @@ export class RowLoader {
    */
   createBlockRequest(skipsOutdated: boolean): PendingChange | undefined {
     const { figureEntry, rows } = this.#grid;
+    const findSearch = () => (figureEntry.mustKeepRowOrder ? rows.searchNextRows() : undefined);
+    const search = findSearch();
+    if (search) return this.#createSearchRequest(search);
     let first = rows.findNextBlockStart(skipsOutdated);
     if (first === undefined) return undefined;
     return {
       isQuiet: true,
       buildRequest: () => {
         // Find the block again, because the user may have scrolled further, or an answer may have replaced
-        // the rows.
-        first = rows.findNextBlockStart();
+        // the rows. If a search is needed now, it has its own request.
+        first = findSearch() ? undefined : rows.findNextBlockStart();
         return first === undefined ? undefined : this.#buildBlockRequest(this.#pageNumberOf(first));
       },
       applyAnswer: ({ swapGrid, ...others }) => {
@@ -91,11 +96,30 @@ export class RowLoader {
         const { records, paging } = this.#addPageNumber(swapGrid, this.#pageNumberOf(first));
         // Use only the rows of the answer. If it changed the columns, too, they would jump during scrolling.
         if (records) this.#grid.state.updateRecord({ records, paging });
-        rows.addBlock(first, records ? this.loadedRows : undefined, figureEntry.mustKeepRowOrder);
+        const block = records ? this.loadedRows : undefined;
+        if (figureEntry.mustKeepRowOrder)
+          rows.updateRowsKeepingOrder({ first, rows: block?.rows ?? [] });
+        else rows.addBlock(first, block);
         this.#passToHostPage(others);
         this.#grid.reloadIfNewDay();
       },
       handleFailure: () => first !== undefined && rows.addBlock(first, undefined),
+    };
+  }
+
+  /** Creates a request for missing rows while the user enters figures. */
+  #createSearchRequest(search: NextRowsSearch): PendingChange {
+    const { rows } = this.#grid;
+    return {
+      isQuiet: true,
+      buildRequest: () => this.#buildBlockRequest(search.page),
+      // Answers to figures don't make this answer outdated, because it only adds rows without new figures.
+      readValidFields: ({ swapGrid }) => ({ swapGrid }),
+      applyAnswer: ({ swapGrid, ...others }) => {
+        rows.addSearchedPage(search, readRows(toObject(swapGrid).records));
+        this.#passToHostPage(others);
+      },
+      handleFailure: () => rows.addSearchedPage(search, []),
     };
   }
 

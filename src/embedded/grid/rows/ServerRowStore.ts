@@ -5,6 +5,7 @@ import type { PendingChanges } from "../state/PendingChanges.ts";
 import type { ServerRow } from "../state/serverGrid.ts";
 import { changeRows, rowKeyOf } from "./changeRows.ts";
 import { GridLine } from "./GridLine.ts";
+import { NextRowsSearch } from "./NextRowsSearch.ts";
 
 /**
  * Consecutive rows of the first level. `first` is the index of the first one, and `totalCount` the number of
@@ -42,11 +43,7 @@ export class ServerRowStore {
    * user is entering figures.
    */
   isOrderFrozen = false;
-  /**
-   * Whether the server has put new members between the known ones while the order was frozen. It is then
-   * unknown which rows follow the known ones.
-   */
-  #areNextRowsUnknown = false;
+  #nextRowsSearch: NextRowsSearch | undefined;
   /**
    * The blocks that have failed to load, by the index of their first row. They are only requested again when
    * the user retries.
@@ -73,7 +70,7 @@ export class ServerRowStore {
   ): void {
     this.#figuresVersion = getFiguresVersion();
     this.isOrderFrozen = false;
-    this.#areNextRowsUnknown = false;
+    this.#nextRowsSearch = undefined;
     const before = this.#topLevel;
     const isSame = isInOrder && totalCount === before.length;
     const open = new Map(before.flatMap((line) => (line.children ? [[line.key, line]] : [])));
@@ -99,12 +96,10 @@ export class ServerRowStore {
   updateRowsKeepingOrder({ first, rows }: Pick<RowBlock, "first" | "rows">): void {
     this.isOrderFrozen = true;
     const newRows = new Map(rows.map((row) => [rowKeyOf(row), row]));
-    const known = new Set(this.#topLevel.map(({ key }) => key));
-    this.#areNextRowsUnknown ||= rows.some(
-      (row, index) => this.#topLevel[first + index]?.row && !known.has(rowKeyOf(row)),
-    );
     for (const line of this.#topLevel) line.updateKeepingChildOrder(newRows.get(line.key));
-    for (const line of this.#topLevel.slice(first, first + rows.length)) line.isOutdated = false;
+    // The answer may lack rows that the server has moved to other blocks. Don't request these again and again.
+    for (const line of this.#topLevel.slice(first, first + this.#blockSize))
+      line.isOutdated = false;
     this.rebuildLines();
     this.#onLoaded(this.#topLevel.filter(({ key }) => newRows.has(key)));
   }
@@ -177,24 +172,20 @@ export class ServerRowStore {
 
   /**
    * Adds the rows that were requested from the index `requestedFirst` on. Without `block`, the request has
-   * failed. With `keepsOrder`, known rows stay where they are. If new members make it unknown which rows
-   * follow them, the missing rows stay empty, and the block counts as failed.
+   * failed.
    */
-  addBlock(requestedFirst: number, block: RowBlock | undefined, keepsOrder = false): void {
+  addBlock(requestedFirst: number, block: RowBlock | undefined): void {
     const { first, rows, totalCount } = block ?? {
       first: 0,
       rows: [],
       totalCount: this.#topLevel.length,
     };
     const end = requestedFirst + this.#blockSize;
-    if (keepsOrder) this.updateRowsKeepingOrder({ first, rows });
     const before = this.#topLevel;
-    const length = keepsOrder ? before.length : totalCount;
-    this.#topLevel = Array.from({ length }, (_, index) => {
+    this.#topLevel = Array.from({ length: totalCount }, (_, index) => {
       const line = before[index] ?? this.#makeLine(index);
       const row = rows[index - first];
-      if (row && !(keepsOrder && (line.row || this.#areNextRowsUnknown)))
-        return this.#updateLine(line, row);
+      if (row) return this.#updateLine(line, row);
       return mustLoad(line) && index >= requestedFirst && index < end
         ? this.#makeLine(index)
         : line;
@@ -208,14 +199,66 @@ export class ServerRowStore {
   }
 
   /**
+   * Returns the search for the next missing rows, if any are needed. While the order is frozen, use this
+   * instead of `addBlock`, because the server may have the rows at other indexes.
+   */
+  searchNextRows(): NextRowsSearch | undefined {
+    const blockStart = this.findNextBlockStart(true);
+    if (blockStart === undefined) return undefined;
+    const index = this.#topLevel.findIndex((line) => line.index >= blockStart && !line.row);
+    if (this.#nextRowsSearch?.index !== index) this.#startSearch(index);
+    return this.#nextRowsSearch;
+  }
+
+  #startSearch(index: number, page = 1 + Math.floor(index / this.#blockSize)): void {
+    this.#nextRowsSearch = new NextRowsSearch(index, page, this.#topLevel[index - 1]?.key);
+  }
+
+  /** Adds the page that a search has requested. Without rows, the request has failed. */
+  addSearchedPage(search: NextRowsSearch, rows: readonly ServerRow[]): void {
+    // All rows have been replaced since the request, for example because of other filters.
+    if (search !== this.#nextRowsSearch) return;
+    const nextRows = search.addPage(rows, new Set(this.#topLevel.map(({ key }) => key)));
+    const isBeyondEnd = (search.page - 1) * this.#blockSize >= this.#topLevel.length;
+    if (nextRows) this.#addNextRows(nextRows, search);
+    else if (rows.length === 0 || isBeyondEnd) this.#endSearch(search);
+  }
+
+  /** Call when a search has failed. It is then unknown which members belong to the rows below. */
+  #endSearch({ index }: NextRowsSearch): void {
+    this.#nextRowsSearch = undefined;
+    const missing = this.#topLevel.filter((line) => !line.row && line.index >= index);
+    this.failedBlocks = new Set(missing.map((line) => this.#blockStartOf(line.index)));
+    this.rebuildLines();
+  }
+
+  #addNextRows(rows: readonly ServerRow[], { index, page }: NextRowsSearch): void {
+    const added: GridLine[] = [];
+    this.#topLevel = this.#topLevel.map((line) => {
+      const row = line.row || line.index < index ? undefined : rows[added.length];
+      if (!row) return line;
+      const newLine = this.#makeLine(line.index, row);
+      added.push(newLine);
+      return newLine;
+    });
+    this.isOrderFrozen = true;
+    // The last one of these rows is probably at the end of the following page.
+    this.#startSearch(index + added.length, page + 1);
+    this.rebuildLines();
+    this.#onLoaded(added);
+  }
+
+  /**
    * Returns the index of the first row of the next block to load. Looks for missing rows first, and then for
    * outdated ones, unless `skipsOutdated` is true. Includes one screen of rows below the visible ones, for
-   * users who move down with the keyboard.
+   * users who move down with the keyboard. While the user enters figures, includes a whole block, because
+   * `searchNextRows` may need several requests.
    */
   findNextBlockStart(skipsOutdated = false): number | undefined {
     const { first, end } = this.visibleRange;
+    const rowsAhead = this.isOrderFrozen ? this.#blockSize : end - first;
     const linesNearby = this.lines
-      .slice(first, end + end - first)
+      .slice(first, end + rowsAhead)
       .map(({ topLevelLine }) => topLevelLine);
     const missing = linesNearby.filter(
       (line) => mustLoad(line) && !this.failedBlocks.has(this.#blockStartOf(line.index)),

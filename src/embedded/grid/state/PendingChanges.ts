@@ -38,10 +38,10 @@ export interface PendingChange extends RequestOptions {
    */
   buildRequest(isRepeated: boolean): HandlerRequest | undefined;
   /**
-   * Whether this answer is valid even if the host page has changed the grid since the request. By default, it
-   * is outdated then.
+   * Returns the fields of an answer that are valid even if the host page has changed the grid since the
+   * request. Returns undefined, which is the default, if the request must be repeated.
    */
-  isNeverOutdated?(answer: JsonObject): boolean;
+  readValidFields?(answer: JsonObject): JsonObject | undefined;
   applyAnswer(answer: JsonObject): void;
   handleFailure?(): void;
 }
@@ -210,7 +210,8 @@ export class PendingChanges {
       // If no attempt was successful, the change has failed. Otherwise, the server has made it, and only an
       // up-to-date answer is missing.
       if (!outdatedAnswers.isDone) return undefined;
-      if (answer && change.isNeverOutdated?.(answer)) return outdatedAnswers.addCollectedFields({});
+      const validFields = answer && change.readValidFields?.(answer);
+      if (validFields) return outdatedAnswers.addCollectedFields(validFields);
       if (answer && attempt === MAX_ATTEMPTS) {
         this.#callbacks.onOutdatedAnswer();
         return outdatedAnswers.addCollectedFields(answer);
