@@ -136,6 +136,8 @@ test("a server's dark theme applies from the start, and ends when the server no 
   onTestFinished(async () => void (await page.request.post(command("reset"))));
   const data = { index: 0, styleSettings: { cssPath: "themes/midnight.css" } };
   await page.request.post(command("changeDataSet"), { data });
+  // The first page may already have loaded the old data sets.
+  await page.reload();
   await page.evaluate(() => Reflect.set(globalThis, "disableHelpAutoLaunch", true));
   await signIn(page);
   await page.getByRole("heading", { name: "Home" }).waitFor();
