@@ -53,11 +53,12 @@ test.each([
   ["a chart", `<div id="part" style="height: 100%"></div>`],
   ["a nested page", `<iframe id="part" style="height: 100%; border: 0"></iframe>`],
 ])("%s with a height of 100 % fills the page, and nothing scrolls", async (_, markup) => {
-  const { heard } = await show(`${markup}<script>addEventListener("load", () => {
+  // On a busy machine, the page is loaded before the browser calculates its layout.
+  const { heard } = await show(`${markup}<script>addEventListener("load", () => setInterval(() => {
     const { scrollHeight } = document.documentElement;
     parent.postMessage([part.offsetHeight - innerHeight, scrollHeight - innerHeight], "*");
-  })</script>`);
-  await expect.poll(() => heard).toContainEqual([0, 0]);
+  }, 20))</script>`);
+  await expect.poll(() => heard.at(-1)).toEqual([0, 0]);
 });
 
 test("a chart that fills its page shrinks with the widget", async () => {
