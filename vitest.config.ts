@@ -1,6 +1,8 @@
 import { rmSync } from "node:fs";
 import { playwright } from "@vitest/browser-playwright";
+import type { Plugin } from "vite";
 import { defineConfig, mergeConfig } from "vitest/config";
+import { BaseSequencer, type TestSpecification } from "vitest/node";
 import { findChromium } from "./tests/chromium.ts";
 import { tapLater } from "./tests/hands/tapLater.ts";
 import viteConfig from "./vite.config.ts";
@@ -19,6 +21,48 @@ const removeOwnFolders = () => {
 };
 removeOwnFolders();
 process.on("exit", removeOwnFolders);
+
+/** These files contain long random sequences of events. */
+const LONG_FILES = [
+  "figureLists",
+  "outdatedAnswers",
+  "randomWalks",
+  "OfflineCopies",
+  "DashboardRequests",
+  "entering",
+];
+
+/** Starts the longest files first. Otherwise, the other cores would wait for them at the end. */
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const isLong = ({ moduleId, project }: TestSpecification) =>
+      project.name === "journeys" || LONG_FILES.some((name) => moduleId.includes(`/${name}.test.`));
+    const sorted = await super.sort(files);
+    return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))];
+  }
+}
+
+/**
+ * Lets browsers load each module only once. Each test file opens its own page, and otherwise these would send
+ * up to 850 requests. Not for watch mode, where the modules change.
+ */
+function cacheModules(): Plugin {
+  return {
+    name: "orvane-cache-modules",
+    configureServer: ({ middlewares }) => {
+      middlewares.use((request, response, next) => {
+        const { writeHead } = response;
+        if (request.headers["sec-fetch-dest"] === "script") {
+          response.writeHead = (status: number) => {
+            if (status === 200) response.setHeader("cache-control", "max-age=3600");
+            return writeHead.call(response, status);
+          };
+        }
+        next();
+      });
+    },
+  };
+}
 
 /** Tests with real browsers or delayed answers can fail when the machine stalls for a moment. */
 const RETRIES = 2;
@@ -73,11 +117,13 @@ export default mergeConfig(
   viteConfig,
   defineConfig({
     cacheDir,
+    plugins: [process.argv.includes("run") && cacheModules()],
     // Prepares the packages again before each run. If Vite found another package during the run, pages would
     // load React a second time.
     optimizeDeps: { force: true, entries: ["{src,tests}/**/*.{ts,tsx}"] },
     test: {
       silent: "passed-only",
+      sequence: { sequencer: LongestFirst },
       // On a busy machine, tests may take long without being wrong.
       testTimeout: 120_000,
       hookTimeout: 120_000,
