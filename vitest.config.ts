@@ -73,8 +73,12 @@ const unit = {
   include: ["{src,sample-server,sample-viewer}/**/*.test.ts"],
   isolate: false,
   retry: RETRIES,
-  // More than ten listeners may wait for the end of the same visit. Node would report that as a memory leak.
-  execArgv: ["--disable-warning=MaxListenersExceededWarning"],
+  execArgv: [
+    // More than ten listeners may wait for the end of the same visit. Node would report that as a memory leak.
+    "--disable-warning=MaxListenersExceededWarning",
+    // With more memory for new objects (in MB), Node collects garbage less often.
+    "--max-semi-space-size=64",
+  ],
 };
 const journeys = {
   ...unit,
