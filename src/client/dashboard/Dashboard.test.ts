@@ -566,6 +566,19 @@ test.each<WidgetUpdate>([
   },
 );
 
+test("a step still appears in a widget that gets another type before the answer arrives", async () => {
+  const { open, prepare } = await startDashboards();
+  const sales = await open(dashboard({ widgets: [chart(1, { chart: {} }), chart(4)] }));
+  const trend = (title: string) => chart(1, { type: "trend", title, chart: {} });
+  prepare("update", { sid: "s1", widgets: [trend("Over time")] });
+  prepare("update", { sid: "s1", widgets: [chart(4)] });
+  prepare("update", { sid: "s1", widgets: [trend("Inside")] });
+  void sales.refresh({ widgetId: 1 });
+  await sales.update(widgetOf(sales, 1), { downLevel: { hostCode: "N1" } });
+  await waitForAnswers();
+  expect(widgetOf(sales, 1).title).toBe("Inside");
+});
+
 test.each<[string, JsonObject, JsonObject, WidgetUpdate]>([
   ["a tap on a button", { type: "button" }, {}, { downLevel: {} }],
   ["a step in a widget that others follow", {}, { linkedSourceWidgets: [4] }, { downLevel: {} }],

@@ -90,7 +90,9 @@ async function sendChange(
     widget?.kind === "button" ||
     !compareStructural(dashboard.filterFields, selectionsBefore);
   if (affectsAllWidgets) updater.markFiguresOutdatedBefore(requestNumber);
-  const changed = widget ? listAffectedWidgets(dashboard, widget, update) : [];
+  // An answer may have given the widget another type, and thus replaced the object.
+  const changedWidget = widget && dashboard.findCurrentWidget(widget);
+  const changed = changedWidget ? listAffectedWidgets(dashboard, changedWidget, update) : [];
   for (const each of changed) if (isMissingInAnswer(each, answer)) dashboard.markOutdated(each);
   return answer;
 }
