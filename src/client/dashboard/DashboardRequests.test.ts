@@ -375,11 +375,8 @@ test("an explored widget keeps its new type if the server has closed the dashboa
   expect(explored.widgets[0]?.kind).toBe("trend");
 });
 
-test("the user can change a dashboard whose current state the server refuses", async () => {
-  vi.useFakeTimers({ toFake: ["Date"] });
-  onTestFinished(() => void vi.useRealTimers());
-  const { dashboard, device } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
-  vi.setSystemTime(Date.now() + 5 * 60_000);
+/** The server refuses to update the dashboard unless the user has drilled into the region. */
+function refuseUpdatesWithoutRegion(device: App["device"]): void {
   const { fetch } = device;
   vi.spyOn(device, "fetch").mockImplementation(async (request) => {
     const requestBody = await request.clone().text();
@@ -387,8 +384,28 @@ test("the user can change a dashboard whose current state the server refuses", a
       requestBody.includes("action=update") && !requestBody.includes(REGION.hostCode);
     return isRefused ? new Response("{}", { status: 500 }) : fetch(request);
   });
+}
+
+test("the user can change a dashboard whose current state the server refuses", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { dashboard, device } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
+  vi.setSystemTime(Date.now() + 5 * 60_000);
+  refuseUpdatesWithoutRegion(device);
   expect(await dashboard.update(widgetOf(dashboard, 1))).toBe(false);
   expect(await dashboard.update(widgetOf(dashboard, 1), { downLevel: REGION })).toBe(true);
+});
+
+test("after a long pause, one tap changes an explored dashboard whose current state the server refuses", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { app, dashboard } = await openSample("Sales Overview", { dataSet: DATA_SET.strict });
+  await app.dashboards.exploreWidget(widgetOf(dashboard, 1));
+  await expect.poll(() => app.dashboards.current?.isExplored).toBe(true);
+  vi.setSystemTime(Date.now() + 30 * 60_000);
+  refuseUpdatesWithoutRegion(app.device);
+  const explored = app.dashboards.current as Dashboard;
+  expect(await explored.update(widgetOf(explored, 1), { downLevel: REGION })).toBe(true);
 });
 
 test.each([DATA_SET.standard, DATA_SET.strict])(

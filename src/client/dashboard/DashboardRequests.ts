@@ -102,6 +102,7 @@ export class DashboardRequests {
     const mayHandleBeInvalid =
       checksHandle || Date.now() - this.#handleCheckedAt > MIN_HANDLE_LIFETIME_MS;
     const prepareFields = async (preparedFields: RequestFields): Promise<Answer<RequestFields>> => {
+      if (hasHandle && this.#mayHaveLostChanges) await this.#replaceHandleIfForgotten();
       // Only requests that contain the handle must wait for a new one.
       const failure = hasHandle ? await this.ensureHandle() : undefined;
       return failure ?? { ok: true, data: addIds(preparedFields) };
@@ -129,19 +130,18 @@ export class DashboardRequests {
   }
 
   /**
-   * Makes sure that the server knows the handle. After a new sign-in or a long pause, checks it and requests a
-   * new one if necessary. Returns undefined if requests can be sent.
+   * Makes sure that the server knows the handle. After a new sign-in, checks it and requests a new one if
+   * necessary. Returns undefined if requests can be sent.
    */
   readonly ensureHandle = shareRunningCall(async (): Promise<Failure | undefined> => {
     const { closed, isOffline, sid } = this.#dashboard;
     const { response } = this.#app.session;
-    const isKnown = this.#verifiedSession === response && !this.#mayHaveLostChanges;
+    const isKnown = this.#verifiedSession === response;
     // A request may have waited for the session, and the user may have left the dashboard since.
     if (isKnown || isOffline || sid === undefined || closed.aborted) return undefined;
     const failure = await this.#checkOrReplaceHandle(sid);
     if (failure) return failure;
     this.#verifiedSession = response;
-    this.#handleCheckedAt = Date.now();
     this.#updater.recordReopening();
     return undefined;
   });
