@@ -50,13 +50,13 @@ test("requests the count once a minute, also after a second sign-in, and never a
     await client.entrance.connection.requestData({ resource: "home" });
     return server.requestsFor(COUNT).length;
   };
-  entrance.session.logout({ isFromUser: false });
+  entrance.session.suspend();
   login.password = "demo";
   await login.signIn();
   await client.appOpened;
   expect(await askedInAMinute()).toBe(1);
 
-  entrance.session.logout({ isFromUser: true });
+  entrance.session.logOut();
   server.forgetRequests();
   vi.advanceTimersByTime(600_000);
   expect(server.requests).toEqual([]);
@@ -120,7 +120,7 @@ test("registers the device, and shows each alert once, also after a second sign-
     serial: "S-1",
     token: "token",
   });
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   client.login.password = "demo";
   await client.login.signIn();
   await client.appOpened;
@@ -146,7 +146,7 @@ test("registers the device, and shows each alert once, also after a second sign-
 
   app.pages.goBack();
   await expect.poll(() => app.pages.shown).toBe("alertHistoryCard");
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   expect(device.push.notices).toEqual([]);
 });
 

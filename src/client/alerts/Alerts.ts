@@ -38,7 +38,7 @@ export class Alerts {
     const { device, features, session } = this.#app;
     const signal = this.#started.nextSignal();
     if (!features.hasFeature("notify")) return;
-    session.events.on("userlogout", this.stopReceiving, signal);
+    session.events.on("signedout", this.stopReceiving, signal);
     // The user may have read some alerts on another device.
     device.lifecycle.on("resume", this.refresh, signal);
     this.refresh();

@@ -85,7 +85,7 @@ export class App {
     this.device.lifecycle.on("pause", this.pages.saveStateToHistory, this.closed);
     this.device.lifecycle.on("unload", this.pages.saveStateToHistory, this.closed);
     this.device.lifecycle.on("resume", this.home.refreshOnResume, this.closed);
-    this.mainPage.events.on("login", this.#closePanelsAndHelp, this.closed);
+    this.mainPage.events.on("loginshown", this.#closePanelsAndHelp, this.closed);
   }
 
   /** Aborts when the app closes, which ends all its listeners, timers and requests. */

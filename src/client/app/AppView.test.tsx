@@ -211,7 +211,7 @@ test("the dialog for an expired password is hidden offline, and returns with the
   const { app } = await show(startClient({ dataSet: DATA_SET.expiredPassword }));
   const findPrompt = () => document.querySelector("dialog:modal .password-expiration");
   await expect.poll(findPrompt).not.toBeNull();
-  app.session.logout({ isFromUser: false });
+  app.session.suspend();
   app.mainPage.goOffline();
   await expect.poll(() => app.pages.shown).toBe("offlineTab");
   await expect.poll(findPrompt).toBeNull();

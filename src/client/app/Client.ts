@@ -40,13 +40,15 @@ export class Client {
     this.links = new Links(entrance, () => this.app);
     observeFields(this);
     const { session, mainPage } = entrance;
-    session.events.on("login", this.links.applyPendingLocation);
+    session.events.on("signedin", this.links.applyPendingLocation);
     session.events.on("renewed", this.links.applyPendingLocation);
-    session.events.on("login", this.#openApp);
-    session.events.on("userlogout", ({ isFromUser }) => isFromUser && this.#returnToLogin());
+    session.events.on("signedin", this.#openApp);
+    session.events.on("signedout", () => {
+      if (!session.visit) this.#returnToLogin();
+    });
     session.events.on("loggedoutelsewhere", this.#endOrLockVisit);
     mainPage.events.on("offline", this.#openApp);
-    mainPage.events.on("login", this.#removeOfflineRoute);
+    mainPage.events.on("loginshown", this.#removeOfflineRoute);
     entrance.device.page.moved.on(
       "moved",
       () => void this.#openLink(this.#removeLinkFromAddress()),

@@ -7,7 +7,7 @@ export class MainPageState {
   active: MainPage = "starting";
   /** The client uses only what is stored on the device, and sends no requests. */
   isOfflineMode = false;
-  readonly events = new EventEmitter<{ login: []; offline: [] }>();
+  readonly events = new EventEmitter<{ loginshown: []; offline: [] }>();
 
   constructor() {
     observeFields(this);
@@ -17,7 +17,7 @@ export class MainPageState {
     this.active = page;
     if (page !== "login") return;
     this.isOfflineMode = false;
-    this.events.fireEvent("login");
+    this.events.fireEvent("loginshown");
   }
 
   goOffline(): void {

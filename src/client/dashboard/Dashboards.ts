@@ -255,7 +255,7 @@ export class Dashboards {
     const text = isUnreadable ? "Server Not Responding<br>" : message;
     const buttons = [{ id: "logout", text: texts.LOG_OUT }];
     const answer = await messages.alert(user.dataSetName, text, { buttons });
-    if (answer === "logout") await session.logout({ isFromUser: true });
+    if (answer === "logout") session.logOut();
   }
 }
 

@@ -73,7 +73,7 @@ test("the first help topic covers the page after the first sign-in, but not afte
   help.closeTopic();
   expect(app.home.shownTab).toBe("settingsTab");
 
-  await app.home.settings.logOut();
+  app.session.logOut();
   expect(device.page.hash).toBe("");
   client.login.password = "demo";
   await client.login.signIn();

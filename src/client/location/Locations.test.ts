@@ -54,7 +54,7 @@ test("selected locations stay on top when the distance changes, and filter the n
   await panel.applyAndClose();
   expect(app.locations.selectionLabel).toBe("2 locations");
 
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   client.login.password = "demo";
   await client.login.signIn();
   await client.appOpened;
@@ -431,7 +431,7 @@ test("a link can select a location without the user's position, but only if the 
 
 test("a location in a link that was opened before the sign-in is selected after it", async () => {
   const { client, device, server } = await startAt(ANTWERP);
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   await client.links.openUrl("orvane://?dashboard=Sales%20Overview&locationSelectionHostCode=S-08");
   // The page is reloaded, for example because the user has chosen another language before signing in.
   const again = await openClient({ device, server });

@@ -99,7 +99,7 @@ test("the log starts with the versions, followed by the entries from old to new"
   ]);
   expect(lines.at(-3)).toMatch(/ \[ERROR\] First\{"number":1\}$/);
   expect(lines.at(-2)).toMatch(/ \[ERROR\] Second$/);
-  started.entrance.session.logout({ isFromUser: true });
+  started.entrance.session.logOut();
   expect(await readLog(started)).toMatch(/\nOrvane Dashboards Version: .+\nEngine Version: /);
 });
 
@@ -182,7 +182,7 @@ test("the log contains figures and typed texts only while their user is signed i
   log.trace("Attempting to open URL: orvane://?filterValues=Ann");
   expect(await readLog(started)).toMatch(/"apiVersion".*"widgets":\[.*Tell\u2028Ann.*=Ann/s);
 
-  entrance.session.logout({ isFromUser: true });
+  entrance.session.logOut();
   await entrance.server.connect(SERVER_URL);
   const nothingOfAnybody = async (from: Run) => {
     const text = await readLog(from);
@@ -196,7 +196,7 @@ test("the log contains figures and typed texts only while their user is signed i
   await nothingOfAnybody(later);
   await signIn(later, "ines");
   expect(await readLog(later)).not.toContain('"widgets":[');
-  later.entrance.session.logout({ isFromUser: true });
+  later.entrance.session.logOut();
   await signIn(later);
   expect(await readLog(later)).toContain('"widgets":[');
 });
@@ -265,7 +265,7 @@ test("the long log that the server has required remains after a logout", async (
   started.server.changeDataSet(0, { hasDetailedLog: true });
   await signIn(started);
   for (let index = 1; index <= 300; index++) log.error(`Entry ${index}.`);
-  started.entrance.session.logout({ isFromUser: true });
+  started.entrance.session.logOut();
   log.error("One more");
   expect((await readLog(started)).match(/Entry \d+/g)).toHaveLength(300);
 });

@@ -46,7 +46,7 @@ export class Logging {
       this.#isVerbose ? VERBOSE_LIMITS : LIMITS,
     );
     entrance.sendLog = this.#sendLog;
-    entrance.session.events.on("login", this.#readVerboseSetting);
+    entrance.session.events.on("signedin", this.#readVerboseSetting);
     entrance.session.events.on("renewed", this.#readVerboseSetting);
   }
 

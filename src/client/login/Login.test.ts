@@ -300,8 +300,8 @@ test("a user who stays signed in needs no password, and the stored texts don't c
   expect(again.client.entrance.mainPage.active).toBe("home");
   expect(server.requestsFor("authentication/login")).toHaveLength(2);
 
-  client.entrance.session.logout({ isFromUser: true });
-  again.client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
+  again.client.entrance.session.logOut();
   const later = await openClient({ device, server });
   expect(later.client.entrance.mainPage.active).toBe("login");
   expect(later.client.login).toMatchObject({ userName: "demo", password: "", rememberMe: false });
@@ -336,7 +336,7 @@ test("after a reload right after the sign-in, no password is needed, even on a s
   };
   entrance.user.rememberMe = false;
   login.rememberMe = true;
-  const isSignedIn = new Promise((resolve) => entrance.session.events.on("login", resolve));
+  const isSignedIn = new Promise((resolve) => entrance.session.events.on("signedin", resolve));
   void signIn("demo", "demo");
   await isSignedIn;
   const again = await openClient({ device, server });
@@ -345,10 +345,10 @@ test("after a reload right after the sign-in, no password is needed, even on a s
 
 test("the name of the last user is filled in before the sign-in page appears", async () => {
   const { client, device } = await startClient();
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   const again = await Client.create(device);
   const names: string[] = [];
-  again.entrance.mainPage.events.on("login", () => names.push(again.login.userName));
+  again.entrance.mainPage.events.on("loginshown", () => names.push(again.login.userName));
   await again.start();
   expect(names).toEqual(["demo"]);
 });
@@ -356,7 +356,7 @@ test("the name of the last user is filled in before the sign-in page appears", a
 test("a name field that the user has emptied stays empty after a visit to another app", async () => {
   const { client, device } = await startClient();
   const { login } = client;
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   client.entrance.mainPage.show("login");
   expect(login.userName).toBe("demo");
   login.enterCredentials({ userName: "" });
@@ -370,7 +370,7 @@ test("a name field that the user has emptied stays empty after a visit to anothe
 test("a stored password is only offered for the user name that it belongs to", async () => {
   const { client, device, server } = await startClient();
   const { login } = client;
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   await vi.waitFor(() => expect(login.hasStoredPassword).toBe(true));
   login.userName = "ines";
   expect(login.hasStoredPassword).toBe(false);
@@ -387,7 +387,7 @@ test("a stored password is only offered for the user name that it belongs to", a
 test("a stored password that the server refuses is sent only once, however often the user tries", async () => {
   const { client, server } = await startClient();
   const { login } = client;
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   await vi.waitFor(() => expect(login.hasStoredPassword).toBe(true));
   server.changeDataSet(0, { users: [] });
   server.forgetRequests();
@@ -408,12 +408,12 @@ test("a stored password that one data set refuses can still be used for another"
   const { entrance, login } = client;
   const { userName, password } =
     (await entrance.credentials.read(entrance.server.dataSetKey)) ?? {};
-  entrance.session.logout({ isFromUser: true });
+  entrance.session.logOut();
   await login.selectDataSet(1);
   await login.waitForSignInRules();
   Object.assign(login, { userName, password });
   await login.signIn();
-  entrance.session.logout({ isFromUser: true });
+  entrance.session.logOut();
   await login.selectDataSet(0);
   await login.waitForSignInRules();
   server.changeDataSet(0, { users: [] });
@@ -430,7 +430,7 @@ test.each(["automatically", "by a tap"])(
   async (way) => {
     const { client: first, device, server } = await startClient();
     const refusal = { status: 401, body: { error: "User not found." } };
-    if (way === "by a tap") first.entrance.session.logout({ isFromUser: true });
+    if (way === "by a tap") first.entrance.session.logOut();
     else server.fail("authentication/login", refusal);
     const { client } = await openClient({ device, server });
     const { entrance, login } = client;
@@ -453,7 +453,7 @@ test.each(["automatically", "by a tap"])(
 test("a stored password is not offered for another server, even if that doesn't answer", async () => {
   const { client, server } = await startClient();
   const { login } = client;
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   await vi.waitFor(() => expect(login.hasStoredPassword).toBe(true));
   server.fail("authentication/servers", { status: 503 });
   login.address = "https://elsewhere.test/server";
@@ -505,7 +505,7 @@ test("an address without a scheme gets that of the client's own page", async () 
 test("stored credentials are not sent to another server", async () => {
   const { device, server } = await startClient();
   const { client } = await openClient({ device, server });
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   client.login.address = "https://elsewhere.test/server";
   await client.login.connectToEnteredAddress();
   server.forgetRequests();
@@ -515,7 +515,7 @@ test("stored credentials are not sent to another server", async () => {
 
 test("a typed password is deleted when the user switches to another server", async () => {
   const { client } = await startClient();
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   client.login.password = "typed";
   await client.entrance.server.chooseDataSet(DATA_SET.themed);
   expect(client.login.password).toBe("typed");
@@ -526,7 +526,7 @@ test("a typed password is deleted when the user switches to another server", asy
 
 test("after a lost connection, another server doesn't get the session id", async () => {
   const { client, server } = await startClient();
-  client.entrance.session.logout({ isFromUser: false });
+  client.entrance.session.suspend();
   server.forgetRequests();
   client.login.address = "https://elsewhere.test/server";
   await client.login.connectToEnteredAddress();
@@ -559,7 +559,7 @@ test.each<[string, (login: Login) => unknown]>([
   app.dashboards.current?.interaction.knowledge.dashboardInformation
     .findOrCreateDraft("comment")
     .setText("Half a");
-  entrance.session.logout({ isFromUser: false });
+  entrance.session.suspend();
   entrance.mainPage.show("login");
   const { dataSetKey } = server;
   for (const answer of ["keep", "discard"]) {
@@ -886,7 +886,7 @@ test("after a logout, the back button shows no address of the previous user", as
   const { app, device } = await startClient();
   app.routes.go("dashboards/one");
   app.routes.go("settings");
-  app.session.logout({ isFromUser: true });
+  app.session.logOut();
   device.page.back();
   await vi.waitFor(() => expect(device.page.state).toEqual({ page: 0 }));
   expect(device.page.hash).toBe("");
@@ -1127,7 +1127,7 @@ test("an automatic sign-in waits for the data set's rules, however late they arr
 test("if the device can't delete the stored password, the user gets an error and still sees the password", async () => {
   const { client, device } = await startClient();
   const { entrance, login } = client;
-  entrance.session.logout({ isFromUser: true });
+  entrance.session.logOut();
   await expect.poll(() => login.hasStoredPassword).toBe(true);
   const clear = async () => {
     const clearing = login.clearStoredCredentials();

@@ -69,7 +69,7 @@ export class Login {
       // Update `storedUserName` now, because nothing else does so if the next server doesn't answer.
       void this.#readStoredCredentials();
     });
-    entrance.mainPage.events.on("login", () => {
+    entrance.mainPage.events.on("loginshown", () => {
       this.#isNameTyped = false;
       this.showLoginPage();
       this.#startup.retrySignIn();
@@ -90,7 +90,7 @@ export class Login {
       void this.#prefillStoredUser();
       if (entrance.mainPage.active === "login") void entrance.server.reloadDataSets();
     });
-    entrance.session.events.on("userlogout", () => {
+    entrance.session.events.on("signedout", () => {
       this.rememberMe = entrance.user.rememberMe;
       void this.#prefillStoredUser();
     });

@@ -199,7 +199,7 @@ test.each([
   "after a lost session and a link, %s signs in and gets the unfinished work back: %s",
   async (name, isOwner) => {
     const { client, device } = await startUnfinished();
-    client.entrance.session.logout({ isFromUser: false });
+    client.entrance.session.suspend();
     const link = { dashboard: "Returns Desk", categoryId: "1" };
     await client.links.openUrl(`orvane://?${new URLSearchParams(link)}`);
     Object.assign(client.login, { userName: name, password: name });
@@ -232,8 +232,8 @@ test("a link to another data set asks the user before unfinished work is lost", 
 
 test("a link that arrives while `App` is loading opens its dashboard afterwards", async () => {
   const { client, device } = await startClient();
-  client.entrance.session.logout({ isFromUser: true });
-  client.entrance.session.events.once("login", () => {
+  client.entrance.session.logOut();
+  client.entrance.session.events.once("signedin", () => {
     void client.links.openUrl(`orvane://?id=${ID}`);
   });
   client.login.password = "demo";

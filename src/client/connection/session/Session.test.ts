@@ -37,7 +37,7 @@ const passwordsSentTo = (server: SampleServer) =>
   server.requestsFor("authentication/login").map(({ fields }) => fields.password);
 
 const loseConnection = ({ entrance }: Client) => {
-  entrance.session.logout({ isFromUser: false });
+  entrance.session.suspend();
   entrance.mainPage.show("login");
 };
 
@@ -73,7 +73,7 @@ test("a user name in other capitals belongs to the same user, who finds everythi
   loseConnection(client);
   await signIn(client, "Demo", "demo");
   expect([client.app === app, app.pages.shown]).toEqual([true, "settingsTab"]);
-  app.session.logout({ isFromUser: true });
+  app.session.logOut();
   await signIn(client, "DEMO", "demo");
   expect(client.app?.user.selectedLocations).toEqual([{ hostCode: "S-01" }]);
 });
@@ -95,7 +95,7 @@ test("if choices are stored for several spellings of a user name, the typed spel
     ["demo", "S-02"],
     ["Demo", "S-01"],
   ] as const) {
-    client.entrance.session.logout({ isFromUser: true });
+    client.entrance.session.logOut();
     await signIn(client, typed, "demo");
     expect(client.app?.user).toMatchObject(chosen(place));
   }
@@ -123,7 +123,7 @@ test("users of the same device get their own locations and filter settings, neve
   await app.locations.setLocationServiceOn(true);
   choose("S-01");
   app.user.useGlobalFilters = false;
-  app.session.logout({ isFromUser: true });
+  app.session.logOut();
   expect(client.entrance.features.hasFeature("locationService")).toBe(false);
 
   await signIn(client, "ines");
@@ -147,7 +147,7 @@ test("a page of the previous user, reached with the back button after a logout, 
   const { app, client, device } = await startClient();
   app.routes.go("settings");
   app.routes.go("favorites");
-  app.session.logout({ isFromUser: true });
+  app.session.logOut();
   device.page.back();
   expect(client.entrance.mainPage.active).toBe("login");
   await signIn(client, "ines");
@@ -170,7 +170,7 @@ test("a lost connection ends all requests and removes their masks", async () => 
   server.delay("dashboard/open", 200_000);
   const answer = connection.requestData({ resource: "dashboard", action: "open" });
   expect(mask.isBlocking).toBe(true);
-  session.logout({ isFromUser: false });
+  session.suspend();
   expect(await answer).toMatchObject({ reason: "session", message: "" });
   expect(mask.isBlocking).toBe(false);
 });
@@ -178,7 +178,7 @@ test("a lost connection ends all requests and removes their masks", async () => 
 test("a single sign-on that started at one server never continues at another", async () => {
   const { client, server } = await startClient();
   const { login, entrance } = client;
-  entrance.session.logout({ isFromUser: true });
+  entrance.session.logOut();
   await entrance.server.chooseDataSet(DATA_SET.singleSignOn);
   let comeBack = (_address: string) => {};
   client.entrance.device.openSignInWindow = () => ({
@@ -200,7 +200,7 @@ test("a single sign-on that started at one server never continues at another", a
 
 test("a logout in one tab also signs the user out in the other one and at the next start", async () => {
   const { client, device, other, otherDevice, server } = await startTwoTabs();
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   expect(other.entrance.mainPage.active).toBe("login");
   expect(other.app).toBeUndefined();
   await other.entrance.userStore.save();
@@ -215,7 +215,7 @@ test("a logout prevents the next automatic sign-in even if the device can't stor
   device.textStorage.setItem = () => {
     throw new DOMException("", "QuotaExceededError");
   };
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   const { client: later } = await openClient({ device, server });
   expect(later.entrance.session.isLoggedIn).toBe(false);
 });
@@ -223,7 +223,7 @@ test("a logout prevents the next automatic sign-in even if the device can't stor
 test("after a logout, the password is still stored, even if the server's address can't be saved", async () => {
   const { client, device } = await startClient();
   device.store.setItems = () => Promise.reject(new DOMException("", "InvalidStateError"));
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   await vi.waitFor(() => expect(client.login.hasStoredPassword).toBe(true));
   await client.login.signIn();
   expect(client.entrance.session.isLoggedIn).toBe(true);
@@ -231,7 +231,7 @@ test("after a logout, the password is still stored, even if the server's address
 
 test("a logout from one data set remains valid while another tab stays signed in to another data set", async () => {
   const { client, device, other, otherDevice, server } = await startTwoTabs();
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   await other.entrance.server.chooseDataSet(DATA_SET.older);
   other.login.rememberMe = true;
   await signIn(other, "demo");
@@ -251,12 +251,12 @@ test("unsaved changes in one tab are still there after a logout in another tab",
   await editor()?.startEditing();
   editor()?.setTitle("Mine");
   expect(editor()?.hasUnsavedChanges).toBe(true);
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   expect(other.entrance.mainPage.active).toBe("login");
   expect(other.entrance.session.isLoggedIn).toBe(false);
   await signIn(other, "demo");
   expect([editor()?.draft.title, editor()?.hasUnsavedChanges]).toEqual(["Mine", true]);
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   await signIn(other, "ines");
   expect(other.app?.dashboards.current).toBeUndefined();
 });
@@ -290,7 +290,7 @@ test("after a logout in another tab, offline mode only opens if the unsaved chan
   await other.app?.dashboards.current?.editor.startEditing();
   other.app?.dashboards.current?.editor.setTitle("Mine");
   void messages.confirm("", "Delete?");
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   expect([mainPage.active, messages.box]).toEqual(["login", undefined]);
 
   otherDevice.page.replace(null, "#offline");
@@ -317,7 +317,7 @@ test("a logout also ends the automatic sign-in of a tab that is just starting", 
   server.forgetRequests();
   const opening = openClient({ device: tab, server });
   await vi.waitFor(() => expect(server.requestsFor("authentication/login")).toHaveLength(1));
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   const { entrance } = (await opening).client;
   expect(entrance.session.isLoggedIn).toBe(false);
   expect(entrance.mainPage.active).toBe("login");
@@ -352,7 +352,7 @@ test("a logout doesn't sign out another user in another tab", async () => {
   const { client, other } = await startTwoTabs();
   loseConnection(other);
   await signIn(other, "ines");
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   expect(other.entrance.session.isLoggedIn).toBe(true);
 });
 

@@ -60,10 +60,14 @@ interface SessionDependencies {
 export class Session {
   readonly events = new EventEmitter<{
     /** A user has signed in who was signed out before. */
-    login: [LoginResponse];
+    signedin: [LoginResponse];
     /** The client continues after a lost session or connection, possibly with a new session. */
     renewed: [LoginResponse, { isNew: boolean }];
-    userlogout: [{ isFromUser: boolean }];
+    /**
+     * The user is no longer signed in. `visit` is still set if they can come back, for example after a lost
+     * connection.
+     */
+    signedout: [];
     /** The user has logged out in another tab, so this one must close as well. */
     loggedoutelsewhere: [];
   }>();
@@ -161,20 +165,18 @@ export class Session {
     this.#latestSignIn.abort();
   }
 
-  /**
-   * Ends the session in the client. The server isn't informed. If `isFromUser` is false, the connection was
-   * lost: everything stays open for the same user.
-   */
-  logout({ isFromUser }: { isFromUser: boolean }): void {
-    if (isFromUser) {
-      this.#disableAutomaticSignIn();
-      this.endVisit();
-      return;
-    }
+  /** Call when the user logs out. The server isn't informed. */
+  logOut(): void {
+    this.#disableAutomaticSignIn();
+    this.endVisit();
+  }
+
+  /** Call when the session or the connection is lost. Everything stays open for the same user. */
+  suspend(): void {
     this.isLoggedIn = false;
     this.#latestSignIn.abort();
     this.#dependencies.connection.abortShortRequests();
-    this.events.fireEvent("userlogout", { isFromUser });
+    this.events.fireEvent("signedout");
   }
 
   /**
@@ -184,13 +186,13 @@ export class Session {
   lockForOtherUsers(): void {
     this.isLocked = true;
     this.#dependencies.connection.abortRequests();
-    this.logout({ isFromUser: false });
+    this.suspend();
   }
 
-  /** Ends the visit. Unlike `logout`, this still allows an automatic sign-in at the next start. */
+  /** Ends the visit. Unlike `logOut`, this still allows an automatic sign-in at the next start. */
   endVisit(): void {
     this.#clearSession();
-    this.events.fireEvent("userlogout", { isFromUser: true });
+    this.events.fireEvent("signedout");
   }
 
   /** Call when the server answers again and still knows the session. */
@@ -347,6 +349,6 @@ export class Session {
     this.isLoggedIn = true;
     this.isLocked = false;
     if (isRenewal) this.events.fireEvent("renewed", response, { isNew: true });
-    else this.events.fireEvent("login", response);
+    else this.events.fireEvent("signedin", response);
   }
 }

@@ -305,7 +305,7 @@ test.each([
   const tabs = [entrance, other];
   for (const { guard } of tabs) void guard.checkSession();
   await vi.advanceTimersByTimeAsync(1000);
-  tabs[where]?.session.logout({ isFromUser: true });
+  tabs[where]?.session.logOut();
   await vi.advanceTimersByTimeAsync(20_000);
   expect(tabs.map(({ session }) => session.isLoggedIn)).toEqual([false, false]);
 });
@@ -446,7 +446,7 @@ test("a logout ends a running check of the session", async () => {
   const { count, entrance, server } = await start();
   server.disconnect();
   await vi.advanceTimersByTimeAsync(30_500);
-  entrance.session.logout({ isFromUser: true });
+  entrance.session.logOut();
   await vi.advanceTimersByTimeAsync(10_000);
   expect(count("keepAlive")).toBe(1);
 });
@@ -1024,7 +1024,7 @@ test("a late answer doesn't sign in a user who has gone to the sign-in page", as
   const { entrance, server } = await start();
   server.delay("keepAlive", 5000);
   await vi.advanceTimersByTimeAsync(30_000);
-  entrance.session.logout({ isFromUser: false });
+  entrance.session.suspend();
   entrance.mainPage.show("login");
   await vi.advanceTimersByTimeAsync(5000);
   expect(entrance.session.isLoggedIn).toBe(false);
@@ -1032,7 +1032,7 @@ test("a late answer doesn't sign in a user who has gone to the sign-in page", as
 
 test("a request after the logout doesn't cause a sign-in", async () => {
   const { ask, count, entrance } = await start();
-  entrance.session.logout({ isFromUser: true });
+  entrance.session.logOut();
   await ask();
   await vi.advanceTimersByTimeAsync(0);
   expect(count("authentication/login")).toBe(0);
@@ -1057,14 +1057,14 @@ test("an answer that arrives after the logout is dropped", async () => {
   const { ask, entrance, server } = await start();
   server.delay("user", 1000);
   const answer = ask();
-  entrance.session.logout({ isFromUser: true });
+  entrance.session.logOut();
   await vi.advanceTimersByTimeAsync(1000);
   expect(await answer).toMatchObject({ ok: false, reason: "session", message: "" });
 });
 
 test("after a logout, the next start doesn't sign in automatically", async () => {
   const { device, entrance, server } = await start();
-  entrance.session.logout({ isFromUser: true });
+  entrance.session.logOut();
   expect(entrance.mainPage.active).toBe("login");
   const { client } = await openClient({ device, server });
   expect(client.entrance.mainPage.active).toBe("login");

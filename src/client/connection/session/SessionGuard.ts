@@ -97,13 +97,13 @@ export class SessionGuard {
       // Offline mode doesn't wait for the server.
       if (typeof this.#state === "object" && !mainPage.isOfflineMode) await this.#state.done;
     };
-    session.events.on("login", () => {
+    session.events.on("signedin", () => {
       if (this.#state === "silent") this.#state = "connected";
       this.#closeLostConnectionMessage();
       void this.checkSession();
     });
     session.events.on("renewed", () => this.#closeLostConnectionMessage());
-    mainPage.events.on("login", () => {
+    mainPage.events.on("loginshown", () => {
       this.#retrySchedule.reset();
       this.#closeLostConnectionMessage();
     });
@@ -337,15 +337,15 @@ export class SessionGuard {
     const { session, mainPage } = this.#dependencies;
     if (!mainPage.isOfflineMode) void this.askHowToContinue();
     // Sign the user out, so that the client offers nothing that needs the server.
-    else if (this.#state === "tried" && session.isLoggedIn) session.logout({ isFromUser: false });
+    else if (this.#state === "tried" && session.isLoggedIn) session.suspend();
   }
 
   /** Lets the user choose whether to reconnect, to sign in or to work offline. */
   async askHowToContinue(): Promise<void> {
     const { automaticSignIn, connection, messages, session, texts, mainPage } = this.#dependencies;
     if (mainPage.active === "login" || this.isLostConnectionShown) return;
-    // Don't log out twice, because that would abort a sign-in that is already running.
-    if (session.isLoggedIn) session.logout({ isFromUser: false });
+    // Don't suspend the session twice, because that would abort a sign-in that is already running.
+    if (session.isLoggedIn) session.suspend();
     const canReconnect = await automaticSignIn.isPossible();
     if (session.isLoggedIn || this.isLostConnectionShown) return;
     const choices = [

@@ -201,7 +201,7 @@ test("nothing on the page moves when the connection is lost", async () => {
   const { app } = await show({}, dashboard({ widgets: [chart(1, { chart: {}, dashboardLinks })] }));
   const measure = () => page.getByTestId("content-1").element().getBoundingClientRect().height;
   const before = measure();
-  app.session.logout({ isFromUser: false });
+  app.session.suspend();
   await waitForAnswers();
   expect(measure()).toBe(before);
 });

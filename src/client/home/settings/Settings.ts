@@ -104,10 +104,6 @@ export class Settings {
     await this.#app.entrance.userStore.update({ showGlobalFilterPrompt: isShown });
   }
 
-  async logOut(): Promise<void> {
-    await this.#app.session.logout({ isFromUser: true });
-  }
-
   clearPasswordFields(): void {
     this.passwordChange.clear();
   }

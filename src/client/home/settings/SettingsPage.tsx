@@ -34,7 +34,7 @@ export const SettingsPage = observer(function SettingsPage({ app }: { app: App }
             <br />
             {user.dataSetName}
           </p>
-          <Button data-item-id="logoutBtn" onPress={() => void settings.logOut()}>
+          <Button data-item-id="logoutBtn" onPress={app.session.logOut}>
             {texts.LOG_OUT}
           </Button>
         </section>

@@ -22,7 +22,7 @@ test("the menu contains only what the user can open", async () => {
   expect(idsOf(app)).not.toContain("notificationTab");
 
   server.disconnect();
-  await app.session.logout({ isFromUser: false });
+  app.session.suspend();
   expect(idsOf(app)).toEqual(["login", "offlineTab", "helpPage"]);
   app.mainPage.goOffline();
   await expect.poll(() => app.pages.tab).toBe("offlineTab");
@@ -38,7 +38,7 @@ test("without an earlier sign-in, the menu doesn't offer to reconnect", async ()
 
 test("after a logout, the menu doesn't offer to reconnect, because that would sign in the previous user", async () => {
   const { client } = await startClient();
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   client.login.openOfflineMode();
   await expect.poll(() => client.app?.pages.tab).toBe("offlineTab");
   if (client.app) expect(idsOf(client.app)).toEqual(["login", "offlineTab"]);
@@ -47,7 +47,7 @@ test("after a logout, the menu doesn't offer to reconnect, because that would si
 test("signing in from the offline page ends offline mode", async () => {
   const { app, client } = await startClient();
   await client.entrance.guard.checkSession();
-  app.session.logout({ isFromUser: false });
+  app.session.suspend();
   app.mainPage.goOffline();
   await client.appOpened;
   listMenuEntries(app)
@@ -74,7 +74,7 @@ test("after a start without a connection, the user can reconnect, and all pages 
   client.app?.routes.go("home");
   await expect.poll(() => client.app?.catalogue.userDashboards.status).toBe("ready");
 
-  client.entrance.session.logout({ isFromUser: true });
+  client.entrance.session.logOut();
   client.login.openOfflineMode();
   await expect.poll(() => client.app?.pages.tab).toBe("offlineTab");
   // The browser's back button must not leave the client.
