@@ -135,7 +135,7 @@ test.each(["standard", "strict", "older"] as const)(
     saved.startSelecting("sync");
     saved.selectAll();
     await saved.runTaskOnSelection();
-    await app.offline.openCopy(saved.entries[0]?.path ?? "");
+    await app.offline.openCopy(saved.entries[0]?.id ?? "");
     await check("in a copy that was renewed");
   },
 );

@@ -88,7 +88,7 @@ test("in another data set, a copy shows where it is from and can't open links", 
     await client.appOpened;
     const { dashboards, offline } = client.app ?? {};
     await offline?.copies.loadFolders();
-    await offline?.openCopy(offline.copies.entries[0]?.path ?? "");
+    await offline?.openCopy(offline.copies.entries[0]?.id ?? "");
     const { canOpenLinks, subtitle } = dashboards?.current ?? {};
     return [canOpenLinks, subtitle?.includes(`| ${dataSetName}, ${SERVER_URL} |`)];
   };

@@ -4,12 +4,9 @@ import type { Entry } from "../catalogue/entries/entries.ts";
 import type { OfflineFolder } from "./store/folders.ts";
 import type { OfflineStore } from "./store/OfflineStore.ts";
 
-/**
- * The fields that are the same for all folders and dashboards on the device. The `path` of these entries is
- * their id.
- */
-const COMMON_FIELDS: Omit<Entry, "name" | "path" | "isFolder"> = {
-  id: "",
+/** The fields that are the same for all folders and dashboards on the device. */
+const COMMON_FIELDS: Omit<Entry, "id" | "name" | "isFolder"> = {
+  path: "",
   type: "offline",
   categoryId: undefined,
   isFavorite: false,
@@ -20,10 +17,10 @@ const COMMON_FIELDS: Omit<Entry, "name" | "path" | "isFolder"> = {
 };
 
 export function foldersToEntries(folders: readonly OfflineFolder[]): readonly Entry[] {
-  return folders.map(({ folderName: name, internalId: path }) => ({
+  return folders.map(({ folderName: name, internalId: id }) => ({
     ...COMMON_FIELDS,
+    id,
     name,
-    path,
     isFolder: true,
   }));
 }
@@ -37,10 +34,10 @@ export function readFolderEntries(
   { folderData }: OfflineFolder,
 ): Promise<readonly Entry[]> {
   return Promise.all(
-    folderData.map(async ({ savedName: name, internalId: path, imageUrl, savedAt }) => ({
+    folderData.map(async ({ savedName: name, internalId: id, imageUrl, savedAt }) => ({
       ...COMMON_FIELDS,
+      id,
       name,
-      path,
       isFolder: false,
       note: formatSavedAt(readDateTime(savedAt)),
       image: imageUrl ? await store.readImage(imageUrl) : undefined,

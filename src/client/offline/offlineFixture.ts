@@ -34,7 +34,7 @@ export async function startOffline(dataSet = 0) {
     await found.addFolder(folderName);
     app.messages.closeBox();
     await found.open();
-    await found.open(found.entries.find(({ name }) => name === folderName)?.path ?? uuid());
+    await found.open(found.entries.find(({ name }) => name === folderName)?.id ?? uuid());
     return found;
   };
 
@@ -53,8 +53,8 @@ export async function startOffline(dataSet = 0) {
   /** Returns what the device stores for the dashboards in the current folder. */
   const read = ({ entries }: OfflineCopies) =>
     Promise.all(
-      entries.map(async ({ path }) => {
-        const text = await started.device.store.getItem<string>(`offline-dashboards/${path}`);
+      entries.map(async ({ id }) => {
+        const text = await started.device.store.getItem<string>(`offline-dashboards/${id}`);
         return JSON.parse(text ?? "{}");
       }),
     );

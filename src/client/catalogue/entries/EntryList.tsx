@@ -35,7 +35,7 @@ type Props = {
   /** The path of the entry that is highlighted. */
   highlightedPath?: string | undefined;
   /** Undefined unless the user is selecting entries. Each entry then has a checkbox. */
-  selectedPaths?: ReadonlySet<string> | undefined;
+  selectedIds?: ReadonlySet<string> | undefined;
   /** The initial scroll position, in pixels. */
   scrollTop?: number;
   onScroll?: (scrollTop: number) => void;
@@ -65,7 +65,7 @@ export function EntryList(props: Props) {
     emptyState,
     scrollTop = 0,
     highlightedPath,
-    selectedPaths,
+    selectedIds,
     onScroll,
     onOpen,
     onLongPress,
@@ -104,7 +104,7 @@ export function EntryList(props: Props) {
             size={size}
             scrollTop={scrollTop}
             highlightedPath={highlightedPath}
-            selectedPaths={selectedPaths}
+            selectedIds={selectedIds}
             onLongPress={onLongPress}
             onOpen={onOpen}
           />
@@ -149,7 +149,7 @@ type EntriesProps = {
   size: MeasuredSize;
   scrollTop: number;
   highlightedPath: string | undefined;
-  selectedPaths: ReadonlySet<string> | undefined;
+  selectedIds: ReadonlySet<string> | undefined;
   onOpen: (entry: Entry) => void;
   onLongPress: (entry: Entry, element: Element) => boolean;
 };
@@ -162,7 +162,7 @@ function EntryTiles(props: EntriesProps) {
     size,
     scrollTop,
     highlightedPath,
-    selectedPaths,
+    selectedIds,
     onOpen,
     onLongPress,
   } = props;
@@ -211,7 +211,7 @@ function EntryTiles(props: EntriesProps) {
             entry={entry}
             viewMode={viewMode}
             isHighlighted={entry.path === highlightedPath}
-            isSelected={selectedPaths?.has(entry.path)}
+            isSelected={selectedIds?.has(entry.id)}
             topPx={start - topPx}
             leftPx={column * (row.tileWidthPx + gapPx)}
             widthPx={row.tileWidthPx}

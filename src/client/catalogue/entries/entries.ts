@@ -6,10 +6,13 @@ import { resolveAddress } from "../../connection/addresses.ts";
 /** A folder or dashboard in a list. */
 export interface Entry {
   readonly name: string;
-  /** For example, "/Published/Sales+Reports/". The path of a dashboard has no slash at the end. */
+  /**
+   * For example, "/Published/Sales+Reports/". The path of a dashboard has no slash at the end. Empty for
+   * entries on the device.
+   */
   readonly path: string;
   readonly isFolder: boolean;
-  /** The server's id of a dashboard. Empty for a folder. */
+  /** Empty for folders of the server. */
   readonly id: string;
   /** For example, "published" or "private". */
   readonly type: string;

@@ -46,8 +46,8 @@ export const OfflineFolder = observer(function OfflineFolder({
           !isLoading && <EmptyState icon="offlineb.svg" text={text} />
         )
       }
-      onOpen={({ isFolder, name, path }) => {
-        if (isFolder) return void open(path);
+      onOpen={({ id, isFolder, name }) => {
+        if (isFolder) return void open(id);
         setNewDashboardName(name);
         nameInput.current?.focus();
       }}

@@ -635,7 +635,7 @@ test("on the device, a name with a space at the end counts as the same name", as
   await expect.poll(question).toBe(app.texts.OFFLINE_FOLDER_NAME_OVERWRITE);
   app.messages.closeBox();
 
-  await saving.offlinePicker?.open(saving.offlinePicker.entries[0]?.path);
+  await saving.offlinePicker?.open(saving.offlinePicker.entries[0]?.id);
   saving.setNewDashboardName("Mine ");
   void saving.saveOnDevice();
   await expect.poll(question).toBe(app.texts.OFFLINE_NAME_OVERWRITE);

@@ -291,7 +291,7 @@ test.each([DATA_SET.standard, DATA_SET.strict])(
     const [copy] = await read(saved);
     const isOld = ({ id }: { id: number }) => id > 2;
     const old = { ...copy, widgets: copy.widgets.filter(isOld) };
-    const key = `offline-dashboards/${saved.entries[0]?.path}`;
+    const key = `offline-dashboards/${saved.entries[0]?.id}`;
     await device.store.setItem(key, JSON.stringify(old));
     await sync(saved);
     const [synced] = await read(await look("Cellar"));
@@ -439,7 +439,7 @@ test("if the device's store can't be read, pages show an error, and the user can
   const saved = app.offline.copies;
   await saved.loadFolders();
   expect([saved.isStoreUnreadable, saved.folders.length]).toEqual([true, 1]);
-  app.routes.go(`offline-dashboard/${entry?.path}`);
+  app.routes.go(`offline-dashboard/${entry?.id}`);
   await expect.poll(() => app.pages.shown).toBe("failedPage");
   expect(app.pages.failure.message).toBe(app.texts.OFFLINE_STORAGE_UNREADABLE);
   const found = app.offline.createFolderPicker(dashboard);

@@ -75,17 +75,17 @@ export class OfflineCopies {
   }
 
   selectAll(): void {
-    this.selectedIds = new Set(this.entries.map(({ path }) => path));
+    this.selectedIds = new Set(this.entries.map(({ id }) => id));
   }
 
   /** Opens a dashboard, or selects and deselects it while the user is selecting dashboards. */
-  openOrSelect({ path }: Entry): void {
+  openOrSelect({ id }: Entry): void {
     if (!this.task) {
-      this.#app.routes.go(`offline-dashboard/${path}`);
+      this.#app.routes.go(`offline-dashboard/${id}`);
       return;
     }
     const selectedIds = new Set(this.selectedIds);
-    if (!selectedIds.delete(path)) selectedIds.add(path);
+    if (!selectedIds.delete(id)) selectedIds.add(id);
     this.selectedIds = selectedIds;
   }
 
@@ -132,7 +132,7 @@ export class OfflineCopies {
   /** Asks the user first, because without a connection, deleted dashboards can't be saved again. */
   async #delete(ids: ReadonlySet<string>): Promise<void> {
     const { messages, texts } = this.#app;
-    const names = this.entries.filter(({ path }) => ids.has(path)).map(({ name }) => name);
+    const names = this.entries.filter(({ id }) => ids.has(id)).map(({ name }) => name);
     const question = format(texts.CONFIRM_DELETE_NODE, escapeMarkup(names.join(", ")));
     if (!(await messages.confirm("", question))) return;
     await this.updateFolders((folders) => ({ folders: removeEntries(folders, ids) }));

@@ -163,7 +163,7 @@ const Dashboards = observer(function Dashboards({ app, copies }: Props) {
       label={folder?.folderName ?? ""}
       viewMode={viewMode}
       entries={entries}
-      selectedPaths={task && selectedIds}
+      selectedIds={task && selectedIds}
       emptyState={
         <EmptyState icon="offlineb.svg" text={texts.NO_SAVED_DASHBOARDS_IN_FOLDER}>
           <Button onPress={() => void deleteEmptyFolder()}>{texts.TOUCH_TO_DELETE_FOLDER}</Button>

@@ -71,7 +71,7 @@ test.each([
   const { app, device, look, open, save, server } = await startOffline();
   await save(await open(), "Cellar", "Mine");
   const [entry] = (await look()).entries;
-  const read = () => device.store.getItem(`offline-dashboards/${entry?.path}`);
+  const read = () => device.store.getItem(`offline-dashboards/${entry?.id}`);
   const before = await read();
   const again = await open();
   server.fail("dashboard/update", { status: 200, body });
@@ -87,7 +87,7 @@ test.each([
   const { device, look, open, save, server } = await startOffline();
   await save(await open(), "Cellar", "Mine");
   const [entry] = (await look()).entries;
-  const read = () => device.store.getItem(`offline-dashboards/${entry?.path}`);
+  const read = () => device.store.getItem(`offline-dashboards/${entry?.id}`);
   const before = await read();
   const again = await open();
   server.fail("dashboard/update", { status: 200, body: { sid: again.sid } });
@@ -150,7 +150,7 @@ test("a folder that can't be read shows an error instead of the previous entries
   const [folder] = found.entries;
   const { getItem } = device.store;
   device.store.getItem = () => Promise.reject(new Error("Not now"));
-  await found.open(folder?.path);
+  await found.open(folder?.id);
   expect([found.isStoreUnreadable, found.entries]).toEqual([true, []]);
   device.store.getItem = getItem;
   await found.open();
