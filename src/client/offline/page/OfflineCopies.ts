@@ -152,8 +152,8 @@ export class OfflineCopies {
         format(texts.OFFLINE_SYNC_PROGRESS, count, ids.length),
         () => void this.loadFolders(),
       );
-    let release = showProgress(0);
-    signal.addEventListener("abort", () => release());
+    let hideMask = showProgress(0);
+    signal.addEventListener("abort", () => hideMask());
     const { refusals, isDeviceFull } = await syncCopies(
       this.#app,
       this.#store,
@@ -161,12 +161,13 @@ export class OfflineCopies {
       signal,
       (count) => {
         if (signal.aborted) return;
-        const before = release;
-        release = showProgress(count);
-        before();
+        const hidePrevious = hideMask;
+        hideMask = showProgress(count);
+        hidePrevious();
       },
     );
     if (signal.aborted) return;
+    hideMask();
     await this.loadFolders();
     if (!session.isLoggedIn) void entrance.guard.askHowToContinue();
     else if (isDeviceFull) void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
