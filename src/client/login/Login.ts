@@ -211,7 +211,7 @@ export class Login {
     }
     if (!(await biometrics.verifyUser())) return;
     this.#recordManualSignIn(await this.#withLoadingMask(session.signIn(credentials)));
-    if (this.signInError !== texts.INVALID_LOGIN) return;
+    if (!this.isPasswordRefused) return;
     this.#refusedPassword = credentials.password;
     await this.#readStoredCredentials();
   }

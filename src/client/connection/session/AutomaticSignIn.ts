@@ -72,6 +72,7 @@ export class AutomaticSignIn {
     if (!stored || attempt.signal.aborted) return { ok: false };
     if (stored.isRefused) return { ok: false, failure: this.#refusedPasswordFailure };
     const signIn = await session.signIn(stored, { ...maskOption, attempt });
+    // Any refusal counts, not only that of a wrong password, because further attempts could lock the account.
     if (!signIn.ok && signIn.failure && isRefusedSignIn(signIn.failure)) {
       await credentials.saveRefusal(server.dataSetKey, stored);
     }
