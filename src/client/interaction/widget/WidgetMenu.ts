@@ -44,11 +44,10 @@ export class WidgetMenu {
   }
 
   get #context(): MenuContext {
-    const { description, disabledActions, isReadOnly, layout } = this.#dashboard;
+    const { disabledActions, isReadOnly, layout } = this.#dashboard;
     const widget = this.#currentWidget;
     return {
       isReadOnly,
-      currentMode: description.currentMode,
       canExplore: this.#canExplore,
       canMaximize: layout.canMaximize,
       isMaximized: layout.pageFillingWidgets.includes(widget),
@@ -57,11 +56,11 @@ export class WidgetMenu {
   }
 
   get #canExplore(): boolean {
-    const { features } = this.#dashboard;
+    const { features, isExplored } = this.#dashboard;
     const { isExplorer = false, widgetTypeConfigs = {} } = this.#app.session.response ?? {};
     const path = "actionMenu.exploreMode";
     const items = findMenuItems(widgetTypeConfigs, this.#currentWidget.kind, path);
-    return features.hasFeature("exploreMode") && isExplorer && items.length > 0;
+    return features.hasFeature("exploreMode") && !isExplored && isExplorer && items.length > 0;
   }
 
   /**

@@ -5,7 +5,6 @@ import { listMenuItems, type MenuContext } from "./menuItems.ts";
 
 const AMONG_OTHERS: MenuContext = {
   isReadOnly: false,
-  currentMode: "view",
   canExplore: false,
   canMaximize: true,
   isMaximized: false,
@@ -78,11 +77,6 @@ test.each<[string, Partial<MenuContext>, string]>([
   ],
   ["can be explored by an explorer", { canExplore: true }, "grid maximize explore"],
   ["can't be explored offline", { canExplore: true, isReadOnly: true }, "grid maximize"],
-  [
-    "can't be explored if it already is",
-    { canExplore: true, currentMode: "explore" },
-    "grid maximize",
-  ],
 ])("a chart %s", (_, situation, expected) => {
   expect(list({ properties: chart }, { ...AMONG_OTHERS, ...situation })).toBe(expected);
 });

@@ -20,9 +20,10 @@ type MenuItem = (typeof ITEMS)[number] & { readonly isDisabled: boolean };
 /** Everything that affects the menu of a widget, except for the widget itself. */
 export interface MenuContext {
   readonly isReadOnly: boolean;
-  /** The mode of the dashboard. It is "explore" if the user has opened the dashboard to explore a widget. */
-  readonly currentMode: string | undefined;
-  /** Whether the server, the user's rights and the type of the widget allow exploring. */
+  /**
+   * Whether the server, the user's rights and the type of the widget allow exploring. False if the dashboard
+   * is already explored.
+   */
   readonly canExplore: boolean;
   /** Whether the layout has several cells, one of which can fill the page. */
   readonly canMaximize: boolean;
@@ -32,7 +33,7 @@ export interface MenuContext {
 }
 
 export function listMenuItems(widget: Widget, context: MenuContext): readonly MenuItem[] {
-  const { canMaximize, isMaximized, isReadOnly, currentMode } = context;
+  const { canMaximize, isMaximized, isReadOnly } = context;
   const customView = getCustomView(widget);
   const mode = customView ?? getMode(widget);
   const canToggle = !customView && widget.message === "" && canToggleMode(widget);
@@ -45,7 +46,7 @@ export function listMenuItems(widget: Widget, context: MenuContext): readonly Me
     customviewgrid: !isReadOnly && customView === "customview",
     restore: canMaximize && isMaximized,
     maximize: canMaximize && !isMaximized,
-    explore: context.canExplore && !isReadOnly && currentMode !== "explore",
+    explore: context.canExplore && !isReadOnly,
   };
   const isDisabled: Partial<Record<MenuItemId, boolean | undefined>> = {
     grid: context.disabled.gridView,
