@@ -8,8 +8,8 @@ export interface WidgetContentProps {
 }
 
 /**
- * The views for the contents of widgets, by widget type in lower case. There are two more: `grid` for all
- * widgets in grid mode, and `viewerPath` for the drill path above each content. Features add their views when
- * the app starts, so that dashboards don't depend on them.
+ * The views for the contents of widgets, by widget type in lower case. There are three more: `grid` for all
+ * widgets in grid mode, `customView` for pages that designers have written, and `viewerPath` for the drill
+ * path above each content. `app/widgetViews.tsx` lists them, so that dashboards don't depend on features.
  */
 export type WidgetViews = { readonly [type: string]: ComponentType<WidgetContentProps> };
