@@ -1,3 +1,5 @@
+import { SaveAs } from "../catalogue/saving/SaveAs.ts";
+import { SaveAsView } from "../catalogue/saving/SaveAsView.tsx";
 import { Sharing } from "../dashboard/sharing/Sharing.ts";
 import { SharingView } from "../dashboard/sharing/SharingView.tsx";
 import { FilterPanel } from "../filters/FilterPanel.ts";
@@ -31,6 +33,7 @@ export const cardViews: CardViews = [
   createCardView(MemberCard, (card) => <MemberCardView card={card} />),
   createCardView(MemberSearch, (search) => <MemberSearchCard search={search} />),
   createCardView(MapSelectionPrompt, (prompt) => <MapSelectionPromptView prompt={prompt} />),
+  createCardView(SaveAs, (saveAs) => <SaveAsView saveAs={saveAs} />),
   createCardView(Sharing, (sharing) => <SharingView sharing={sharing} />),
   createCardView(WidgetCard, (card) => <WidgetCardView card={card} />),
 ];

@@ -60,8 +60,6 @@ export class Catalogue {
   readonly localChanges = new LocalChanges<readonly Entry[]>();
   readonly userDashboards: UserDashboards;
   readonly entryActions: EntryActions;
-  /** The panel in which the user saves a dashboard. It may be closed already. */
-  saveAs: SaveAs | undefined = undefined;
   listing: Listing = { number: 0, requestFields: {}, entries: [], name: "" };
   /**
    * The path of the current folder. Empty if the page doesn't show a folder, but for example search results.
@@ -78,6 +76,11 @@ export class Catalogue {
     this.entryActions = new EntryActions(app);
     // Not observable, because each scroll event would redraw the views.
     observeFields(this, { scrollTop: false });
+  }
+
+  /** The panel in which the user saves the open dashboard, if it is open. */
+  get saveAs(): SaveAs | undefined {
+    return this.#app.dashboards.current?.interaction.findOpenCard(SaveAs);
   }
 
   get title(): string {
@@ -172,7 +175,7 @@ export class Catalogue {
     // While a dashboard is open, the home page is hidden. The home page reloads its list when it opens.
     if (this.#app.pages.shown === "dashboardView") this.userDashboards.isOutdated = true;
     else void this.userDashboards.refresh();
-    if (this.saveAs?.panel.isOpen) return this.saveAs.serverPicker.reloadFolder();
+    if (this.saveAs) return this.saveAs.serverPicker.reloadFolder();
     if (this.#app.pages.shown !== "dashboardList") return;
     const { number, requestFields } = this.listing;
     const answer = await this.requestEntries(requestFields, { mask: false, isRepeatable: true });
@@ -197,8 +200,7 @@ export class Catalogue {
   }
 
   openSaveAsPanel(dashboard: Dashboard): void {
-    this.saveAs = new SaveAs(this.#app, dashboard);
-    dashboard.interaction.show(this.saveAs);
+    dashboard.interaction.show(new SaveAs(this.#app, dashboard));
   }
 
   goToFolder(path: string): void {

@@ -5,7 +5,6 @@ import { DashboardList } from "../catalogue/DashboardList.tsx";
 import { ViewModeSwitch } from "../catalogue/entries/ViewModeSwitch.tsx";
 import { PathTitle } from "../catalogue/PathTitle.tsx";
 import { SearchBox } from "../catalogue/SearchBox.tsx";
-import { SaveAsView } from "../catalogue/saving/SaveAsView.tsx";
 import { LayoutWizardPage } from "../dashboard/editor/LayoutWizardPage.tsx";
 import { DashboardPage } from "../dashboard/page/DashboardPage.tsx";
 import { listToolbarItems } from "../dashboard/toolbar/listToolbarItems.ts";
@@ -64,7 +63,6 @@ export const DashboardsPage = observer(function DashboardsPage(props: Props) {
         </StackedPage>
         <StackedPage name="dashboardView" subject={isEditing ? dashboard.editor.state : dashboard}>
           <DashboardPage dashboards={dashboards} cardViews={cardViews} widgetViews={widgetViews} />
-          <SaveAsView app={app} />
         </StackedPage>
         {/* These pages also cover a widget that is enlarged to the whole page. */}
         <StackedPage name="selectedDateRanges" className="page">

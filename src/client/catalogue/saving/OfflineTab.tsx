@@ -3,7 +3,6 @@ import type { RefObject } from "react";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { EmptyState } from "../../../shared/ui/lists/EmptyState.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import type { App } from "../../app/App.ts";
 import { EntryList } from "../entries/EntryList.tsx";
 import { FolderHeader } from "./FolderHeader.tsx";
 import type { SaveAs } from "./SaveAs.ts";
@@ -18,13 +17,9 @@ export const OfflineHeader = observer(function OfflineHeader({ saveAs }: Props) 
   return <FolderHeader title={picker.folder.folderName} onBack={() => void picker.open()} />;
 });
 
-type FolderProps = Props & { app: App; nameInput: RefObject<HTMLInputElement | null> };
+type FolderProps = Props & { nameInput: RefObject<HTMLInputElement | null> };
 
-export const OfflineFolder = observer(function OfflineFolder({
-  app,
-  saveAs,
-  nameInput,
-}: FolderProps) {
+export const OfflineFolder = observer(function OfflineFolder({ saveAs, nameInput }: FolderProps) {
   const texts = useTexts();
   const { offlinePicker: picker, setNewDashboardName } = saveAs;
   if (!picker) return null;
@@ -51,7 +46,7 @@ export const OfflineFolder = observer(function OfflineFolder({
         setNewDashboardName(name);
         nameInput.current?.focus();
       }}
-      onLongPress={app.catalogue.entryActions.tryOpenMenu}
+      onLongPress={saveAs.tryOpenEntryMenu}
     />
   );
 });

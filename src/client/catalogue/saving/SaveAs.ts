@@ -125,6 +125,11 @@ export class SaveAs implements PanelPage {
     else if (!this.isSaving) this.serverPicker.openSubfolder(path);
   }
 
+  /** Opens the menu of a folder or dashboard after a long press. Returns false if the menu would be empty. */
+  tryOpenEntryMenu(entry: Entry, element: Element): boolean {
+    return this.#app.catalogue.entryActions.tryOpenMenu(entry, element);
+  }
+
   openPreviousFolder(): void {
     if (!this.isSaving) this.serverPicker.openPreviousFolder();
   }

@@ -16,7 +16,6 @@ import {
 import { PanelView } from "../../../shared/ui/panel/PanelView.tsx";
 import { NamePromptView } from "../../../shared/ui/prompt/NamePromptView.tsx";
 import { useTexts } from "../../../shared/ui/TextsContext.tsx";
-import type { App } from "../../app/App.ts";
 import { EntryList } from "../entries/EntryList.tsx";
 import { formatPath, isRoot } from "../paths.ts";
 import { FolderHeader } from "./FolderHeader.tsx";
@@ -25,14 +24,7 @@ import type { OverwriteQuestion } from "./OverwriteQuestion.ts";
 import type { SaveAs } from "./SaveAs.ts";
 import "./save-as.css";
 
-type Props = { app: App; saveAs: SaveAs };
-
-export const SaveAsView = observer(function SaveAsView({ app }: { app: App }) {
-  const { saveAs } = app.catalogue;
-  return saveAs && <SavePanel app={app} saveAs={saveAs} />;
-});
-
-const SavePanel = observer(function SavePanel({ app, saveAs }: Props) {
+export const SaveAsView = observer(function SaveAsView({ saveAs }: { saveAs: SaveAs }) {
   const { isOfflineTabOpen, panel, newFolderPrompt, overwriteQuestion } = saveAs;
   const texts = useTexts();
   const saveButton = useRef<HTMLButtonElement>(null);
@@ -50,9 +42,9 @@ const SavePanel = observer(function SavePanel({ app, saveAs }: Props) {
           {saveAs.hasServerTab && <Tabs saveAs={saveAs} />}
           <NameField saveAs={saveAs} nameInput={nameInput} />
           {isOfflineTabOpen ? (
-            <OfflineFolder app={app} saveAs={saveAs} nameInput={nameInput} />
+            <OfflineFolder saveAs={saveAs} nameInput={nameInput} />
           ) : (
-            <ServerFolder app={app} saveAs={saveAs} nameInput={nameInput} />
+            <ServerFolder saveAs={saveAs} nameInput={nameInput} />
           )}
           <PanelButtons>
             <Button data-item-id="saveCancelButton" className="cancelBtn" onPress={saveAs.cancel}>
@@ -145,11 +137,7 @@ const NameField = observer(function NameField({ saveAs, nameInput }: FieldProps)
   );
 });
 
-const ServerFolder = observer(function ServerFolder({
-  app,
-  saveAs,
-  nameInput,
-}: Props & FieldProps) {
+const ServerFolder = observer(function ServerFolder({ saveAs, nameInput }: FieldProps) {
   const { failure, folder, isLoading, open } = saveAs.serverPicker;
   const texts = useTexts();
   const empty =
@@ -173,7 +161,7 @@ const ServerFolder = observer(function ServerFolder({
         saveAs.openFolderOrUseName(entry);
         if (!entry.isFolder) nameInput.current?.focus();
       }}
-      onLongPress={app.catalogue.entryActions.tryOpenMenu}
+      onLongPress={saveAs.tryOpenEntryMenu}
     />
   );
 });

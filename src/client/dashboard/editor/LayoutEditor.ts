@@ -59,8 +59,7 @@ export class LayoutEditor {
 
   /** The dialog for the widgets of a slot, if it is open. */
   get widgetPicker(): WidgetPicker | undefined {
-    const { lastCard } = this.#dashboard.interaction;
-    return lastCard instanceof WidgetPicker && lastCard.panel.isOpen ? lastCard : undefined;
+    return this.#dashboard.interaction.findOpenCard(WidgetPicker);
   }
 
   /** Added to all requests, so that the server answers for the draft while the user edits it. */
