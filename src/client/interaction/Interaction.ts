@@ -149,11 +149,7 @@ export class Interaction {
   }
 
   openMemberCard(widget: Widget, member: TappedMember, anchor: Anchor): void {
-    // If the widget's figures are outdated, the card doesn't show them, because it won't be updated when the
-    // new figures arrive.
-    const isOutdated = this.#dashboard.isOutdated(widget);
-    const shownMember = isOutdated ? { ...member, dataFields: [] } : member;
-    this.show(new MemberCard(this.#dashboard, widget, shownMember, anchor, this));
+    this.show(new MemberCard(this.#dashboard, widget, member, anchor, this));
     this.knowledge.selectMember(widget, member);
   }
 

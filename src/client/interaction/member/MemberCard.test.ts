@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { ChartContent } from "../../chart-widgets/ChartContent.ts";
 import { openSample, widgetOf } from "../../dashboard/dashboardFixture.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { MemberCard } from "./MemberCard.ts";
@@ -28,3 +29,20 @@ test("a card that is opened while the figures are outdated shows none", async ()
   await dashboard.reloadFailedWidget(widget);
   expect(countFigures()).toBe(0);
 });
+
+test.each([false, true])(
+  "the chart marks a tapped point while its card is open (figures outdated: %s)",
+  async (isOutdated) => {
+    const { dashboard } = await openSample("Sales Overview");
+    const widget = widgetOf(dashboard, 1);
+    const chart = dashboard.contentOf(widget, ChartContent);
+    chart.resize(400, 300);
+    const listMarks = () => chart.drawingInput?.options.xAxis?.[0]?.plotBands ?? [];
+    if (isOutdated) dashboard.markOutdated(widget);
+    chart.handleTap({ kind: "point", series: 0, index: 2, x: 0, y: 0 }, { x: 0, y: 0 });
+    const removeMark = dashboard.interaction.findOpenCard(MemberCard)?.highlightMember();
+    expect(listMarks()).toMatchObject([{ from: 1.5, to: 2.5 }]);
+    removeMark?.();
+    expect(listMarks()).toEqual([]);
+  },
+);

@@ -1,6 +1,7 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { Panel, type PanelPage } from "../../../shared/ui/panel/Panel.ts";
 import { ChartContent } from "../../chart-widgets/ChartContent.ts";
+import type { Dashboard } from "../../dashboard/Dashboard.ts";
 import { decodePath } from "../../data-grid/rows/memberPaths.ts";
 import { GridContent } from "../../grid-widgets/GridContent.ts";
 import { ALL_MEMBERS } from "../../widgets/Filter.ts";
@@ -49,9 +50,13 @@ export class MemberCard implements PanelPage {
   readonly panel = new Panel(this);
   readonly #host: WidgetHost;
   readonly #interaction: Interaction;
+  /**
+   * The member's figures. Empty if they are outdated, because the card isn't updated when new figures arrive.
+   */
+  readonly #dataFields: TappedMember["dataFields"];
 
   constructor(
-    host: WidgetHost,
+    host: Dashboard,
     widget: Widget,
     member: TappedMember,
     anchor: Anchor,
@@ -62,6 +67,7 @@ export class MemberCard implements PanelPage {
     this.widget = widget;
     this.member = member;
     this.anchor = anchor;
+    this.#dataFields = host.isOutdated(widget) ? [] : member.dataFields;
     observeFields(this);
   }
 
@@ -84,7 +90,7 @@ export class MemberCard implements PanelPage {
       ...codeFigures,
     );
     const groups = [{ title: "", figures: firstFigures }];
-    for (const entry of this.member.dataFields) {
+    for (const entry of this.#dataFields) {
       if ("groupName" in entry) groups.push({ title: entry.groupName, figures: [] });
       else groups.at(-1)?.figures.push(this.#createFigure(entry));
     }
@@ -115,9 +121,9 @@ export class MemberCard implements PanelPage {
    * collections, which have no code.
    */
   get #hostCodeToShow(): string | undefined {
-    const { dataFields, hostCode } = this.member;
+    const { hostCode } = this.member;
     const { INTERNAL_ID } = this.#host.texts;
-    const isAlreadyShown = dataFields.some(
+    const isAlreadyShown = this.#dataFields.some(
       (each) => "fieldName" in each && each.fieldName === INTERNAL_ID,
     );
     const [firstBy] = this.widget.drillableBys;
