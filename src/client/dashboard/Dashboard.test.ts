@@ -595,7 +595,7 @@ test.each<[string, JsonObject, JsonObject, WidgetUpdate]>([
     const hidden = chart(2, { chart: {}, ...follower });
     const sales = await open(dashboard({ widgets: [chart(1), hidden, chart(4, source)] }));
     prepare("update", { sid: "s1", widgets: [chart(1), chart(4, source)] });
-    await sales.update(widgetOf(sales, 4), { ...update, fields: { widgetId: undefined } });
+    await sales.update(widgetOf(sales, 4), { ...update, affectsOtherWidgets: true });
     await waitForAnswers();
     expect(updates()).toHaveLength(1);
     slotsOf(sales).showWidgetInSlot(slotOf(sales), 1);

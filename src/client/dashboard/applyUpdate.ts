@@ -70,7 +70,11 @@ async function sendChange(
   const requestNumber = updater.markNextRequestAsChange();
   const oneTimeChange = begin({ parameters: oneTimeParameters });
   const request = updater.requestUpdate(
-    { widgetId: widget?.id, ...(skipFilters && createEmptySelectionFields(features)), ...fields },
+    {
+      widgetId: update.affectsOtherWidgets ? undefined : widget?.id,
+      ...(skipFilters && createEmptySelectionFields(features)),
+      ...fields,
+    },
     { isRepeatable: !update.isStoredByServer, undo: update.undo },
     mergeOptions,
   );

@@ -283,6 +283,7 @@ export class FilterPanel implements PanelPage {
     return this.#dashboard.update(widget, {
       downLevel: { widgetFilters, dateSetupId },
       fields: APPLY_FILTERS_FIELDS,
+      affectsOtherWidgets: true,
     });
   }
 

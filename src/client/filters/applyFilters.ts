@@ -4,7 +4,7 @@ import { type GlobalFilters, globalFilterFields } from "./global/GlobalFilters.t
 import { isDashboardFilter } from "./selections.ts";
 
 /** The fields by which the server recognises a request that applies filters. */
-export const APPLY_FILTERS_FIELDS = { widgetId: undefined, subAction: "applyFilters" };
+export const APPLY_FILTERS_FIELDS = { subAction: "applyFilters" };
 
 /**
  * Applies filters to a whole dashboard. If some of them are locked for all dashboards, also updates the

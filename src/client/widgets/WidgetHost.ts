@@ -64,8 +64,13 @@ export type WidgetEvents = {
 
 /** A change of a widget. It applies at once, and is reverted if the server refuses it. */
 export interface WidgetUpdate extends ParameterChange {
-  /** Further fields for the request. The widget's id and all parameters are always sent. */
+  /** Further fields for the request, which always contains all parameters. */
   readonly fields?: RequestFields;
+  /**
+   * The change can affect other widgets, so the answer must describe all visible ones. By default, it only
+   * describes the changed widget.
+   */
+  readonly affectsOtherWidgets?: boolean;
   /** Whether the server stores what `fields` change. If so, later requests don't send it again. */
   readonly isStoredByServer?: boolean;
   /** Sent if the user cancels, to revert what the server has stored. */

@@ -235,7 +235,7 @@ export class MemberCard implements PanelPage {
   }
 
   #applyStep(downLevel: DownLevel): void {
-    const fields = { widgetId: undefined, changeBy: "true" };
-    void this.#host.update(this.widget, { downLevel, fields });
+    const fields = { changeBy: "true" };
+    void this.#host.update(this.widget, { downLevel, fields, affectsOtherWidgets: true });
   }
 }

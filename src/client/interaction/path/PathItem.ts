@@ -38,12 +38,6 @@ export interface PathItem {
 }
 
 /**
- * Fields for requests that can change several widgets. Such a request must not contain the id of a single
- * widget.
- */
-export const withoutWidgetId = { widgetId: undefined };
-
-/**
  * Returns the command that opens the dialog for group-bys. `groupBys` are those that the user can choose
  * there.
  */

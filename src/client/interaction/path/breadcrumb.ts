@@ -9,7 +9,6 @@ import {
   type ListPathItems,
   type PathCommand,
   type PathItem,
-  withoutWidgetId,
 } from "./PathItem.ts";
 
 /**
@@ -78,7 +77,7 @@ function createCommands(
   if (item.group === "widgetLinking") return [];
   const createFilterUpdate = (action: Parameters<typeof createFilterItemStep>[0]) => () => ({
     downLevel: createFilterItemStep(action, item),
-    fields: withoutWidgetId,
+    affectsOtherWidgets: true,
   });
   const createSearchOptions = (isReadOnly: boolean) => ({ filter: { item, isReadOnly } });
   const commandsByPermission = new Map<string, Omit<PathCommand, "id">>([

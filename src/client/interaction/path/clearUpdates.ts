@@ -6,7 +6,6 @@ import { groupingStepFields, keyDimensionIdOf } from "../../widgets/keyDimension
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 import { removeMembersFromSteps } from "../drill/removeMembersFromSteps.ts";
-import { withoutWidgetId } from "./PathItem.ts";
 
 const SELECTION_TYPES = ["filterWidget", "tempCollection"];
 const CLEARED_TYPES = ["dimensionFilter", ...SELECTION_TYPES];
@@ -29,7 +28,7 @@ export function createClearPathUpdate(widget: Widget, host: WidgetHost): WidgetU
       host.filters,
       new Set([...clearedKeys].filter((key) => filteredKeys.has(key))),
     ),
-    fields: withoutWidgetId,
+    affectsOtherWidgets: true,
   };
 }
 
@@ -55,7 +54,7 @@ export async function createClearFiltersUpdate(
       dateSetupId: null,
     },
     filters: clearDashboardFilters(host.filters, listFilteredKeyDimensions(widget)),
-    fields: withoutWidgetId,
+    affectsOtherWidgets: true,
   };
 }
 

@@ -14,7 +14,6 @@ import {
   type ListPathItems,
   type PathCommand,
   type PathItem,
-  withoutWidgetId,
 } from "./PathItem.ts";
 
 /**
@@ -60,7 +59,10 @@ function createMemberCommands(
   const focusOn: PathCommand = {
     id: "focusOn",
     text: texts.ADVANCED_VIEWER_MENU_FOCUS_ON,
-    createUpdate: () => ({ downLevel: createUpLevelStepTo(keyDimension), fields: withoutWidgetId }),
+    createUpdate: () => ({
+      downLevel: createUpLevelStepTo(keyDimension),
+      affectsOtherWidgets: true,
+    }),
   };
   const clearPath: PathCommand = {
     id: "clearPath",
@@ -135,7 +137,8 @@ function createDrillIntoFocusCommand(
           drill && {
             parameters: { downLevels: drill.remainingSteps },
             downLevel: drill.newSteps,
-            fields: { ...withoutWidgetId, changeBy: "true" },
+            fields: { changeBy: "true" },
+            affectsOtherWidgets: true,
           }
         );
       },
@@ -150,7 +153,7 @@ function createClearMemberCommand(
 ): PathCommand {
   const createUpdate = () => ({
     downLevel: createClearMembersStep(keyDimension),
-    fields: withoutWidgetId,
+    affectsOtherWidgets: true,
   });
   return { id, text: texts.ADVANCED_VIEWER_MENU_CLEAR_MEMBER, createUpdate };
 }
@@ -162,5 +165,5 @@ function createClearMemberCommand(
 function createClearDrillPathUpdate(widget: Widget, host: WidgetHost): WidgetUpdate {
   const downLevels = createResetSteps(widget.firstBy ?? {});
   const filters = host.filters.flatMap((each) => (each.collection ? [] : [each.withoutMembers()]));
-  return { parameters: { downLevels }, filters, fields: withoutWidgetId, skipFilters: true };
+  return { parameters: { downLevels }, filters, affectsOtherWidgets: true, skipFilters: true };
 }

@@ -76,8 +76,8 @@ export class SelectedRows implements ToolbarSelection {
   async #drillIntoRows(): Promise<void> {
     const downLevel = createRowsDrillStep(this.widget, this.#rows);
     if (!downLevel) return;
-    const fields = { widgetId: undefined, changeBy: "true" };
-    if (await this.#host.update(this.widget, { downLevel, fields })) this.clear();
+    const update = { downLevel, fields: { changeBy: "true" }, affectsOtherWidgets: true };
+    if (await this.#host.update(this.widget, update)) this.clear();
   }
 
   async #expandRows(): Promise<void> {

@@ -9,7 +9,6 @@ import { pinnedMembersKeyOf, pinnedMembersOf } from "../../widgets/pinnedMembers
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
 import { createFocusMembersStep, createSelectMembersStep } from "../drill/steps.ts";
-import { withoutWidgetId } from "../path/PathItem.ts";
 
 /** The host code that servers expect for the average of all members. */
 const AVERAGE = "*****AVERAGE ALL*****";
@@ -116,7 +115,7 @@ export function createFilterSearchPurpose(
       const filters = host.filters.map((filter) =>
         matchingFilters.includes(filter) ? filter.withMembers(members) : filter,
       );
-      return { downLevel, filters, fields: { ...withoutWidgetId, includeFilters: true } };
+      return { downLevel, filters, fields: { includeFilters: true }, affectsOtherWidgets: true };
     },
   };
 }

@@ -33,8 +33,7 @@ export class ButtonWidget {
     const { navigationUrl, properties = {} } = this.#widget;
     const tapStep = createTapStep(this.#widget);
     if (tapStep) {
-      // The button changes all widgets, so don't send the id of a single one.
-      await update(this.#widget, { downLevel: tapStep, fields: { widgetId: undefined } });
+      await update(this.#widget, { downLevel: tapStep, affectsOtherWidgets: true });
     } else if (properties.actionType !== "dashboard") {
       // As on the server's own pages, the address may be relative to the server. If it begins with "www.", it
       // only lacks the protocol.
