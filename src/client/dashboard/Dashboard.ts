@@ -322,7 +322,7 @@ export class Dashboard implements LayoutHost {
     this.historyEntry.attachToCurrentPosition();
     this.#widgetLoader.loadVisibleWidgets();
     if (this.isOffline) return;
-    void loadMissingSelectedMembers(this.#app, this);
+    void loadMissingSelectedMembers(this);
     this.#autoRefresh.start();
   }
 

@@ -290,7 +290,7 @@ export class DashboardUpdater {
       before,
       this.#filterOrder.wasFirstWithCurrentFilters(requestNumber),
     );
-    void loadMissingSelectedMembers(this.#app, dashboard);
+    void loadMissingSelectedMembers(dashboard);
     this.#filterOrder.setFiltersFromAnswer(filters, sentFilters, requestNumber);
   }
 

@@ -141,39 +141,34 @@ export class Dashboards {
   }
 
   /**
-   * Sends a request that doesn't need an open dashboard, such as one for the members of a filter. If a
-   * dashboard is open, the request contains its id. If the request is about widgets, it also contains the
-   * user's changes.
+   * Sends a request about notes, collections or filter sets. If a dashboard is open, the request contains its
+   * id.
    */
   requestData<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
-    const { current } = this;
-    const isAboutWidgets = fields.resource === "dashboard" || fields.resource === "widget";
-    if (current && isAboutWidgets) return current.requests.send(fields, options);
-    const { openedId = 0, sid } = current ?? {};
+    const { openedId = 0, sid } = this.current ?? {};
     // The handle belongs to the dashboard that was opened. Leave it out if the request is about another one,
     // such as a copy that was saved.
     const isAboutOpened = fields.id === undefined || fields.id === openedId;
     const names = { id: openedId, sid: isAboutOpened ? sid : undefined };
-    const contextFields = isAboutWidgets
-      ? this.#contextFieldsWithoutDashboard(names, fields)
-      : names;
-    return this.#app.connection.requestData({ ...contextFields, ...fields }, options);
+    return this.#app.connection.requestData({ ...names, ...fields }, options);
   }
 
-  #contextFieldsWithoutDashboard(
-    identifyingFields: RequestFields,
-    requestFields: RequestFields,
-  ): RequestFields {
-    const { features, locations } = this.#app;
-    const filterFields = selectionsUnlessOverridden(requestFields, selectionFields([], features));
+  /**
+   * Sends a request that contains the state of the open dashboard, but is also possible without one, such as
+   * one that renames a folder.
+   */
+  requestWithContext<Data>(fields: RequestFields, options?: RequestOptions): Promise<Answer<Data>> {
+    if (this.current) return this.current.requests.send(fields, options);
+    const { connection, features, locations } = this.#app;
     const emptyContext = {
-      identifyingFields,
+      identifyingFields: { id: 0 },
       parameters: [],
-      filterFields,
+      filterFields: selectionsUnlessOverridden(fields, selectionFields([], features)),
       widgetStates: undefined,
       locations: locations.appliedLocations,
     };
-    return dashboardContextFields(this.#app, emptyContext);
+    const contextFields = dashboardContextFields(this.#app, emptyContext);
+    return connection.requestData({ ...contextFields, ...fields }, options);
   }
 
   /**

@@ -355,7 +355,7 @@ export class FilterPanel implements PanelPage {
       this.context.widget,
       filters,
     );
-    return this.#app.dashboards.requestData(
+    return this.#dashboard.requests.send(
       { resource: "dashboard", ...fields, ...others },
       { mask: false, isRepeatable: true, signal: AbortSignal.any([signal, closed]) },
     );

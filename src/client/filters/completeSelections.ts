@@ -43,7 +43,7 @@ export async function loadCompleteFilters(
   widget?: Widget,
 ): Promise<readonly CompleteFilter[] | undefined> {
   if (filters.every(hasCompleteSelection)) return filters;
-  const work = () => loadMissingMembers(app, dashboard, filters, widget);
+  const work = () => loadMissingMembers(dashboard, filters, widget);
   const found = await app.mask.runCancellable(work, app.texts.LOADING);
   if (found?.ok) return found.filters;
   if (found?.message) void app.messages.alert("", found.message);
@@ -55,7 +55,7 @@ export async function loadCompleteFilters(
  * dashboard's handle becomes invalid. Sends one request after the other, because each contains all
  * selections, and several at once would delay the user's own requests.
  */
-export async function loadMissingSelectedMembers(app: App, dashboard: Dashboard): Promise<void> {
+export async function loadMissingSelectedMembers(dashboard: Dashboard): Promise<void> {
   const isLong = (filter: Filter) =>
     !hasCompleteSelection(filter) && filter.chosenMembers.length >= MIN_LISTED_MEMBERS;
   const long = dashboard.filters.filter(isLong);
@@ -63,13 +63,12 @@ export async function loadMissingSelectedMembers(app: App, dashboard: Dashboard)
   for (const filter of long) {
     // Stop if an answer has replaced the filters. Another call then loads the members for the new ones.
     if (dashboard.closed.aborted || !dashboard.filters.includes(filter)) return;
-    await loadMissingMembers(app, dashboard, [filter]);
+    await loadMissingMembers(dashboard, [filter]);
   }
   dashboard.saveToHistory();
 }
 
 async function loadMissingMembers(
-  { dashboards }: App,
   dashboard: Dashboard,
   filters: readonly Filter[],
   widget?: Widget,
@@ -81,7 +80,7 @@ async function loadMissingMembers(
       ...otherSelectionFields(dashboard, filter, widget),
     };
     return (fields, signal) =>
-      dashboards.requestData({ ...filterFields, ...fields }, { mask: false, signal });
+      dashboard.requests.send({ ...filterFields, ...fields }, { mask: false, signal });
   };
   const answers = await Promise.all(
     filters

@@ -31,7 +31,7 @@ export async function changeFolderTree(
   change: TreeChange,
 ): Promise<TreeAnswer | undefined> {
   const { catalogue, connection, dashboards, messages } = app;
-  const answer = await dashboards.requestData<TreeAnswer>(
+  const answer = await dashboards.requestWithContext<TreeAnswer>(
     { resource: "dashboard", action: "tree", ...change },
     { isIrreversible: true },
   );

@@ -563,12 +563,12 @@ test("in a preview, the user can't drill down, sort or change anything", async (
 });
 
 test("the editor starts with the layout that another user has saved since", async () => {
-  const { app, current, drafted, editor, fill } = await start();
+  const { current, drafted, editor, fill } = await start();
   const { layout } = current().description;
   const structure = { contains: [{ contains: [{ widgetIds: [1, 3] }, { widgetIds: [4] }] }] };
   const others = JSON.stringify({ ...layout, layoutStructure: structure, header: "Ours" });
   const fields = { resource: "dashboard", action: "saveMobileLayout", layout: others, value: true };
-  await app.dashboards.requestData({ ...fields, id: current().description.id });
+  await current().requests.send({ ...fields, id: current().description.id });
   await editor().startEditing();
   expect([editor().draft.title, drafted()]).toEqual(["Ours", [[1, 3], [4], []]]);
   expect(editor().hasUnsavedChanges).toBe(false);

@@ -123,7 +123,7 @@ export class LocationFilters {
     return (fields, signal) => {
       const filters = this.editors.map(({ filter }) => filter);
       const selections = partialSelectionsToJson(filters, this.#app.features);
-      return this.#app.dashboards.requestData(
+      return this.#app.dashboards.requestWithContext(
         {
           resource: "dashboard",
           ...fields,
