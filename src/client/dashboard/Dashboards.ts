@@ -38,6 +38,8 @@ interface OpenOptions {
   /** Called when the dashboard has loaded, to set an address other than the default one. */
   readonly setAddress?: () => void;
   readonly exploreTarget?: ExploreTarget;
+  /** How the user left the dashboard. By default, the browser's history contains this. */
+  readonly restoredState?: DashboardState;
 }
 
 /** Opens dashboards. `current` is the dashboard on the page. */
@@ -62,11 +64,11 @@ export class Dashboards {
     // If the reference can't be read, it is the path of a folder.
     if (!parsedReference) return routes.go(`dashboards/${reference}`);
 
-    const historyState = options.addsHistoryEntry ? {} : this.#readHistoryState();
+    const { restoredState = options.addsHistoryEntry ? {} : this.#readHistoryState() } = options;
     const loader = new DashboardLoader(
       this.#app,
       parsedReference,
-      historyState,
+      restoredState,
       options.exploreTarget ?? exploreTargetOf(parsedReference),
     );
     const answer = await loader.requestDashboard();
@@ -90,8 +92,9 @@ export class Dashboards {
     if (!isAnswered || loader.restoredState.sid === undefined)
       return this.#showFailure(answer, refusal);
     // The server may have forgotten the handle. Try again without it.
-    routes.replaceState(loader.stateWithoutHandle);
-    return this.showDashboard(reference, options);
+    const { stateWithoutHandle } = loader;
+    routes.replaceState(stateWithoutHandle);
+    return this.showDashboard(reference, { ...options, restoredState: stateWithoutHandle });
   }
 
   /** Opens a copy of a widget in which the user can change more. It has the same steps and filters. */
