@@ -61,7 +61,6 @@ import { canSaveLayout } from "./editor/canSaveLayout.ts";
 import { LayoutEditor } from "./editor/LayoutEditor.ts";
 import { HistoryEntry } from "./HistoryEntry.ts";
 import type { InitialDashboardState, OfflineSession } from "./InitialDashboardState.ts";
-import { addDashboardContext } from "./requestFields.ts";
 import { markTrailSaved, type Trail, trailSinceSaved } from "./trail.ts";
 import { WidgetLoader } from "./WidgetLoader.ts";
 
@@ -402,11 +401,6 @@ export class Dashboard implements LayoutHost {
   clearWidgetParameters(): void {
     this.parameters = this.#createWidgetParameters([]);
     this.saved &&= { ...this.saved, widgets: encodeWidgetParameters([]) };
-  }
-
-  /** Adds the current state of the dashboard to a request, such as its filters, but not its ids. */
-  addDashboardContext(fields: RequestFields): RequestFields {
-    return addDashboardContext(this.#app, this, fields);
   }
 
   /**

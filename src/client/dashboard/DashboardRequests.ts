@@ -8,7 +8,7 @@ import type { Dashboard } from "./Dashboard.ts";
 import { readDashboardAnswer, refusalMessageIn, type WidgetAnswer } from "./DashboardResponse.ts";
 import { fieldsWithoutSavedSteps, isIdentifiedByHandleOnly } from "./DashboardState.ts";
 import type { DashboardUpdater } from "./DashboardUpdater.ts";
-import { dashboardIdFields } from "./requestFields.ts";
+import { addDashboardContext, dashboardIdFields } from "./requestFields.ts";
 import { replayTrail, requestsToRestoreState, type Trail } from "./trail.ts";
 
 /** After a successful request, the server should remember the handle for at least this time. */
@@ -59,13 +59,15 @@ export class DashboardRequests {
     checksHandle?: boolean,
   ): Promise<Answer<Data>> {
     const dashboard = this.#dashboard;
-    const { saved } = dashboard;
+    const { saved: savedBefore } = dashboard;
     const addIds = (contextFields: RequestFields) => ({
       ...dashboardIdFields(dashboard, fields),
-      ...(dashboard.saved ? contextFields : fieldsWithoutSavedSteps(saved, contextFields)),
+      // While the request waited, a new handle may have replaced the old one. If it stands for the saved
+      // dashboard, it already contains the saved steps, and `dashboard.saved` is now undefined.
+      ...(dashboard.saved ? contextFields : fieldsWithoutSavedSteps(savedBefore, contextFields)),
     });
     return this.#sendWithValidHandle(
-      dashboard.addDashboardContext(fields),
+      addDashboardContext(this.#app, dashboard, fields),
       addIds,
       options,
       checksHandle,

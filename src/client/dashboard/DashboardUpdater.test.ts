@@ -11,6 +11,7 @@ import type { WidgetParameter } from "../widgets/WidgetParameters.ts";
 import { Dashboard } from "./Dashboard.ts";
 import type { DashboardResponse } from "./DashboardResponse.ts";
 import { chart, dashboard, slotsOf } from "./dashboardFixture.ts";
+import { addDashboardContext } from "./requestFields.ts";
 
 const ROUNDS = 300;
 const ACTIONS = 8;
@@ -138,12 +139,14 @@ const failure = (reason: "server" | "network"): Answer<unknown> => ({
 
 /** Simulates a user who changes an open dashboard at random. */
 class RandomUser {
+  readonly #app: App;
   readonly #server: EchoServer;
   readonly #random: (limit: number) => number;
   readonly #dashboard: Dashboard;
   readonly log: string[] = [];
 
   constructor(app: App, seed: number, character: ServerBehavior) {
+    this.#app = app;
     this.#server = new EchoServer(character);
     this.#random = createRandom(seed);
     Object.assign(app.connection, { requestData: this.#server.requestData });
@@ -151,7 +154,7 @@ class RandomUser {
       identifyingFields: {},
       parameters: [],
     });
-    this.#server.lastRequest = this.#dashboard.addDashboardContext({});
+    this.#server.lastRequest = addDashboardContext(app, this.#dashboard, {});
     this.#dashboard.activate();
   }
 
@@ -183,8 +186,8 @@ class RandomUser {
    * leaves out widgets that are hidden, loading or have failed.
    */
   compare(isOfAll = false) {
-    const { addDashboardContext, layout, loadStateOf, widgets } = this.#dashboard;
-    const next = addDashboardContext({});
+    const { layout, loadStateOf, widgets } = this.#dashboard;
+    const next = addDashboardContext(this.#app, this.#dashboard, {});
     const seen = isOfAll ? widgets : layout.visibleWidgets;
     const loaded = seen.filter((widget) => isOfAll || loadStateOf(widget) === undefined);
     return {
