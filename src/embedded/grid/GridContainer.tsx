@@ -13,18 +13,12 @@ const GridContext = createContext<GridWidget | undefined>(undefined);
 
 /** Provides the grid of the surrounding widget to `GridContainer`. */
 export function GridStateProvider({ children }: { children?: ReactNode }) {
-  const { widgetRecord, widgetId, api } = useWidget();
+  const widget = useWidget();
   const { invokeApi } = useAppState();
-  const grid = useMemo(() => {
-    const { sendToDataHandler } = api;
-    return findOrCreateGrid({
-      widgetRecord,
-      widgetId,
-      sendRequest: sendToDataHandler,
-      updateWidget: applyDataHandlerAnswer,
-      invokeApi,
-    });
-  }, [widgetRecord, widgetId, api, invokeApi]);
+  const grid = useMemo(
+    () => findOrCreateGrid({ ...widget, updateWidget: applyDataHandlerAnswer, invokeApi }),
+    [widget, invokeApi],
+  );
   useEffect(() => grid.mount(), [grid]);
   return <GridContext value={grid}>{children}</GridContext>;
 }

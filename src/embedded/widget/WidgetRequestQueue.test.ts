@@ -30,8 +30,8 @@ const makeQueue = () => new WidgetRequestQueue("./DataHandler.ashx", (isBusy) =>
 test("requests are sent one after the other, and the widget is busy until the last answer", async () => {
   const queue = makeQueue();
   const sort = [{ property: "a b" }];
-  const first = queue.addRequestToQueue({ action: "update", widgetId: 12, sort, text: "1 + 1" });
-  const second = queue.addRequestToQueue({ action: "second", SID: "old" });
+  const first = queue.sendRequest({ action: "update", widgetId: 12, sort, text: "1 + 1" });
+  const second = queue.sendRequest({ action: "second", SID: "old" });
   expect(sent.map(({ body }) => body)).toEqual([
     "action=update&widgetId=12&sort=%5B%7B%22property%22%3A%22a+b%22%7D%5D&text=1+%2B+1&SID=7",
   ]);
@@ -46,10 +46,10 @@ test("requests are sent one after the other, and the widget is busy until the la
 
 test("quiet requests don't make the widget busy", async () => {
   const queue = makeQueue();
-  const tick = queue.addRequestToQueue({ action: "tick" }, { isQuiet: true });
+  const tick = queue.sendRequest({ action: "tick" }, { isQuiet: true });
   expect(busy).toEqual([]);
-  const sort = queue.addRequestToQueue({ action: "sort" });
-  const block = queue.addRequestToQueue({ action: "block" }, { isQuiet: true });
+  const sort = queue.sendRequest({ action: "sort" });
+  const block = queue.sendRequest({ action: "block" }, { isQuiet: true });
   for (const [index, settled] of [tick, sort, block].entries()) {
     expect(sent).toHaveLength(index + 1);
     expect(busy).toEqual([[true], [true], [true, false]][index]);
@@ -68,8 +68,8 @@ test.each([
   ["a lost connection", new TypeError("Failed to fetch"), "No server"],
 ])("%s shows one message, and the next request is sent", async (_, result, message) => {
   const queue = makeQueue();
-  const first = queue.addRequestToQueue({ action: "first" });
-  const second = queue.addRequestToQueue({ action: "second" });
+  const first = queue.sendRequest({ action: "first" });
+  const second = queue.sendRequest({ action: "second" });
   sent[0]?.answer(result);
   expect(await first).toBeUndefined();
   expect(messages).toEqual([message]);
@@ -80,7 +80,7 @@ test.each([
 
 test("a window that shows failures itself gets the reason instead of the page", async () => {
   const explain = vi.fn();
-  const refused = makeQueue().addRequestToQueue({ action: "header" }, { explain });
+  const refused = makeQueue().sendRequest({ action: "header" }, { explain });
   sent[0]?.answer(Response.json({ message: "Too long." }));
   await refused;
   expect([explain.mock.calls, messages]).toEqual([[["Too long."]], []]);
@@ -95,12 +95,12 @@ test.each([
   const queue = makeQueue();
   const answers = [new Response("true"), new Response("")];
   for (const [index, result] of answers.entries()) {
-    const settled = queue.addRequestToQueue(request);
+    const settled = queue.sendRequest(request);
     sent[index]?.answer(result);
     await settled;
   }
   expect(messages).toEqual([]);
-  const refused = queue.addRequestToQueue(request);
+  const refused = queue.sendRequest(request);
   sent[2]?.answer(new Response("true", { status: 500 }));
   await refused;
   expect(messages).toEqual(["Unexpected"]);
@@ -116,8 +116,8 @@ test.each([
     const assign = vi.fn();
     vi.stubGlobal("location", { assign });
     const queue = makeQueue();
-    const first = queue.addRequestToQueue({ action: "first" });
-    const second = queue.addRequestToQueue({ action: "second" });
+    const first = queue.sendRequest({ action: "first" });
+    const second = queue.sendRequest({ action: "second" });
     vi.stubGlobal("RuntimeConfig", { getSID: () => "8", getAPIUrl: String });
     sent[0]?.answer(result);
     expect(await first).toBeUndefined();
@@ -131,10 +131,10 @@ test.each([
 
 test("requests of the next dashboard don't wait for those of the previous one", async () => {
   const queue = makeQueue();
-  const old = ["first", "second"].map((action) => queue.addRequestToQueue({ action }));
+  const old = ["first", "second"].map((action) => queue.sendRequest({ action }));
   vi.stubGlobal("RuntimeConfig", { getSID: () => "8" });
-  const next = queue.addRequestToQueue({ action: "next" });
-  const last = queue.addRequestToQueue({ action: "last" });
+  const next = queue.sendRequest({ action: "next" });
+  const last = queue.sendRequest({ action: "last" });
   expect(await Promise.all(old)).toEqual([undefined, undefined]);
   sent[0]?.answer(Response.json({ id: 1 }));
   await new Promise((resolve) => setTimeout(resolve));

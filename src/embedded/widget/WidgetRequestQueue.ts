@@ -41,12 +41,13 @@ export class WidgetRequestQueue {
   }
 
   /**
-   * Returns the decoded answer. If it is undefined, the user has seen a message or opened another dashboard.
+   * Sends a request after the widget's earlier ones, and returns the decoded answer. If the answer is
+   * undefined, the user has seen a message or opened another dashboard.
    */
-  addRequestToQueue(
+  readonly sendRequest = (
     request: HandlerRequest,
     options?: RequestOptions,
-  ): Promise<JsonObject | undefined> {
+  ): Promise<JsonObject | undefined> => {
     if (this.#queue.some(({ isOpen }) => !isOpen())) this.#cancelAll();
     return new Promise((resolve) => {
       this.#setQueue([
@@ -55,7 +56,7 @@ export class WidgetRequestQueue {
       ]);
       if (this.#queue.length === 1) void this.#sendNext();
     });
-  }
+  };
 
   /** Drops the requests of the previous dashboard, which would delay those of the next one. */
   #cancelAll(): void {
