@@ -25,7 +25,11 @@ import { ServerRowStore } from "./rows/ServerRowStore.ts";
 import { findHeader } from "./state/findHeader.ts";
 import { GridState } from "./state/GridState.ts";
 import type { GridData, GridStateValue, TotalsFlag, WidgetData } from "./state/GridStateValue.ts";
-import { hasFirstLevelChanged, mustCollapseRows } from "./state/groupingChange.ts";
+import {
+  compareGroupings,
+  hasFirstLevelChanged,
+  mustCollapseRows,
+} from "./state/groupingChange.ts";
 import { PendingChanges } from "./state/PendingChanges.ts";
 import { hasNonMemberRows } from "./state/readGridState.ts";
 import type { ServerRow } from "./state/serverGrid.ts";
@@ -340,8 +344,9 @@ export class GridWidget {
   /** Called after the host page has applied an answer to `state`. `before` is the previous state. */
   readonly #applyStateChange = (before: GridStateValue): void => {
     const { gridData, widgetData } = this.state;
+    const grouping = compareGroupings(before.widgetData.groupingLevels, widgetData.groupingLevels);
     if (gridData.records !== before.gridData.records) {
-      const mustCollapse = mustCollapseRows(widgetData);
+      const mustCollapse = mustCollapseRows(grouping);
       if (mustCollapse) {
         const records = this.state.storedRows.map((row) => ({ ...row, expanded: false }));
         this.state.updateRecord({ records });
@@ -360,9 +365,7 @@ export class GridWidget {
       this.figureEntry.detachDraftIfCellGone();
       return;
     }
-    const { groupingLevels, hasGroupingChanged } = widgetData;
-    if (groupingLevels !== before.widgetData.groupingLevels && hasGroupingChanged)
-      this.rowExpansion.reloadRegroupedRows();
+    if (grouping.hasGroupingChanged) this.rowExpansion.reloadRegroupedRows(grouping);
     if (this.selection.updateIfMemberChanged(before.widgetData)) this.#scrollToSelection();
   };
 

@@ -1,6 +1,7 @@
 import { toObject } from "../../../shared/core/json.ts";
 import { buildWidgetRequest } from "../GridHost.ts";
 import type { GridWidget } from "../GridWidget.ts";
+import type { GroupingChange } from "../state/groupingChange.ts";
 import { readRows } from "../state/readRows.ts";
 import type { GridLine } from "./GridLine.ts";
 
@@ -66,9 +67,10 @@ export class RowExpansion {
    * Call when the host page has changed how members are grouped from some level on. Loads the rows below that
    * level again.
    */
-  reloadRegroupedRows(): void {
-    const level = (this.#grid.state.widgetData.firstChangedLevel ?? 0) - 1;
-    const outdatedLines = this.#grid.rows.lines.filter(({ row }) => row?.groupBy === level);
+  reloadRegroupedRows({ firstChangedLevel = 0 }: GroupingChange): void {
+    const outdatedLines = this.#grid.rows.lines.filter(
+      ({ row }) => row?.groupBy === firstChangedLevel - 1,
+    );
     this.#grid.updateRows(new Set(outdatedLines.map(({ key }) => key)), { children: undefined });
     this.loadMissingChildren(outdatedLines);
   }

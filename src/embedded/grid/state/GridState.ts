@@ -119,10 +119,9 @@ export class GridState {
 
   #applyRecordChange(updatedProps: ChangedFields): void {
     const before = this.value.widgetData.groupingLevels;
-    const groupingChange = compareGroupings(before, readGroupingLevels(this.#record));
-    const { hasGroupingChanged } = groupingChange;
+    const { hasGroupingChanged } = compareGroupings(before, readGroupingLevels(this.#record));
     if (updatedProps.swapGrid || haveViewFlagsChanged(updatedProps) || hasGroupingChanged) {
-      this.#setValue(nextGridState(this.value, this.#record, updatedProps, groupingChange));
+      this.#setValue(nextGridState(this.value, this.#record, updatedProps));
     } else if (updatedProps.context) {
       const gridData = {
         ...this.gridData,

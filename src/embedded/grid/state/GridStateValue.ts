@@ -2,7 +2,6 @@ import type { WidgetRecord } from "../../host/hostPage.ts";
 import type { NeededColumns } from "../columns/addHeaders.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { ColumnGroupOrder } from "./columnGroupOrder.ts";
-import type { GroupingChange } from "./groupingChange.ts";
 import type {
   GroupingLevel,
   HeaderStructure,
@@ -60,7 +59,7 @@ export interface SelectedMember {
   readonly name?: string;
 }
 
-export interface WidgetData extends GroupingChange {
+export interface WidgetData {
   readonly selectedMember: SelectedMember | undefined;
   readonly groupingLevels: readonly GroupingLevel[] | undefined;
   readonly columnGroupOrder: ColumnGroupOrder;

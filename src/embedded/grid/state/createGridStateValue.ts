@@ -8,7 +8,6 @@ import {
   writeRowHeaders,
 } from "../columns/rowHeaders.ts";
 import type { GridData, GridStateValue, ViewFlags } from "./GridStateValue.ts";
-import { UNCHANGED_GROUPING } from "./groupingChange.ts";
 import {
   hasMembersAsColumns,
   readGridData,
@@ -23,7 +22,6 @@ const NO_COLUMNS: NeededColumns = { headers: {}, widths: {} };
 export function createGridStateValue(
   record: WidgetRecord,
   neededColumns = NO_COLUMNS,
-  groupingChange = UNCHANGED_GROUPING,
 ): GridStateValue {
   const viewFlags = readViewFlags(record);
   const gridData = readGridData(record, neededColumns);
@@ -33,7 +31,7 @@ export function createGridStateValue(
     gridRecord: readGridRecord(record),
     viewFlags,
     gridData: { ...gridData, ...rows, columnDefs: [...rowColumnDefs, ...dataColumnDefs] },
-    widgetData: readWidgetData(record, groupingChange),
+    widgetData: readWidgetData(record),
     neededColumns,
     rowColumnDefs,
     dataColumnDefs,

@@ -5,23 +5,16 @@ import type { GroupingLevel } from "./serverGrid.ts";
 /** How the grouping of a widget has changed: whether, and from which level on. */
 export interface GroupingChange {
   readonly firstChangedLevel: number | undefined;
-  readonly lastExpandableLevel: number | undefined;
+  readonly lastExpandableLevel: number;
   readonly hasGroupingChanged: boolean;
 }
-
-export const UNCHANGED_GROUPING: GroupingChange = {
-  firstChangedLevel: undefined,
-  lastExpandableLevel: undefined,
-  hasGroupingChanged: false,
-};
 
 const ID_FIELDS = ["keyId", "dimId", "collectionId", "byType", "cubeId"] as const;
 
 export function compareGroupings(
   before: readonly GroupingLevel[] = [],
-  now: readonly GroupingLevel[] | undefined,
+  now: readonly GroupingLevel[] = before,
 ): GroupingChange {
-  if (!now) return UNCHANGED_GROUPING;
   const start = findChangeStart(before, now);
   const last = findLastExpandable(now);
   return {
@@ -36,7 +29,7 @@ export function compareGroupings(
  * leads to the level that has changed.
  */
 export function mustCollapseRows(change: GroupingChange): boolean {
-  const { hasGroupingChanged, firstChangedLevel = 0, lastExpandableLevel = 0 } = change;
+  const { hasGroupingChanged, firstChangedLevel = 0, lastExpandableLevel } = change;
   return hasGroupingChanged && firstChangedLevel - 1 > lastExpandableLevel;
 }
 

@@ -1,7 +1,6 @@
 import type { ChangedFields, WidgetRecord } from "../../host/hostPage.ts";
 import { createGridStateValue } from "./createGridStateValue.ts";
 import type { GridStateValue } from "./GridStateValue.ts";
-import type { GroupingChange } from "./groupingChange.ts";
 import { VIEW_PROPERTIES } from "./readGridState.ts";
 
 /**
@@ -21,9 +20,8 @@ export function nextGridState(
   before: GridStateValue,
   record: WidgetRecord,
   changed: ChangedFields,
-  groupingChange?: GroupingChange,
 ): GridStateValue {
-  const now = createGridStateValue(record, before.neededColumns, groupingChange);
+  const now = createGridStateValue(record, before.neededColumns);
   const { swapGrid } = changed;
   const hasOtherView = haveViewFlagsChanged(changed);
   const hasRowHeaders = now.viewFlags.renderHeaders || before.viewFlags.renderHeaders;

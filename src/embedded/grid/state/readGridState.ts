@@ -16,7 +16,6 @@ import type {
   ViewFlags,
   WidgetData,
 } from "./GridStateValue.ts";
-import type { GroupingChange } from "./groupingChange.ts";
 import { readHeaders, readPaging, readSortInfo } from "./readHeaders.ts";
 import { readRows } from "./readRows.ts";
 import type { GroupingLevel, HeaderInfo, HeaderStructure, ServerMenuItem } from "./serverGrid.ts";
@@ -121,9 +120,8 @@ export function readViewFlags(record: HostRecord): ViewFlags {
   };
 }
 
-export function readWidgetData(record: HostRecord, change: GroupingChange): WidgetData {
+export function readWidgetData(record: HostRecord): WidgetData {
   return {
-    ...change,
     selectedMember: (record.get("selectedMember") as SelectedMember | null) ?? undefined,
     groupingLevels: readGroupingLevels(record),
     columnGroupOrder: readColumnOrder(record),
