@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { flattenColumns } from "./columns/ColumnDef.ts";
+import { saveColumnWidth } from "./columns/saveColumnWidth.ts";
 import type { GridCell } from "./GridActions.ts";
 import type { GridWidget } from "./GridWidget.ts";
 import { startGridPage } from "./gridFixture.ts";
@@ -263,9 +264,7 @@ test.each(["this_1", "member"])(
     const { grid, sent, apply, isDone } = await startGridPage("Grids", "Stores (Regular)");
     const { def } = placeOf(grid, 0, id);
     const before = grid.columns.widthOf(def);
-    grid.columns.resizeColumn(id, 150);
-    grid.columns.endResize();
-    grid.actions.saveColumnWidth(def, 150);
+    saveColumnWidth(grid, def, 150);
     await isDone();
     expect(sent.at(-1)).toMatchObject({
       action: "userColumnResized",
@@ -275,7 +274,7 @@ test.each(["this_1", "member"])(
     apply(await grid.host.sendRequest(about));
     const described = placeOf(grid, 0, id).def;
     expect(described.header.userWidth).toBe(150);
-    grid.columns.resetWidth(described);
+    saveColumnWidth(grid, described, 0);
     expect(grid.columns.widthOf(described)).toBe(before);
     expect(grid.columns.hasUserWidth(described)).toBe(false);
   },
@@ -286,9 +285,7 @@ test("a column that only expanded rows have keeps the width that the user has ch
   const [line] = grid.rows.lines;
   if (line) await grid.rowExpansion.expand(line);
   const { def } = placeOf(grid, 0, "share_of_parent");
-  grid.columns.resizeColumn(def.colId, 190);
-  grid.columns.endResize();
-  grid.actions.saveColumnWidth(def, 190);
+  saveColumnWidth(grid, def, 190);
   await isDone();
   await vi.waitFor(() => expect(grid.pendingChanges.list).toEqual([]));
   expect(grid.columns.widthOf(placeOf(grid, 0, "share_of_parent").def)).toBe(190);
@@ -296,13 +293,13 @@ test("a column that only expanded rows have keeps the width that the user has ch
 
 test("with members as columns, the column of row names keeps the width that the user has chosen", async () => {
   const { grid, record, sent, isDone } = await startGridPage("Grids", "Regions (Swapped)");
+  const measure = () => grid.columns.widthOf(placeOf(grid, 0).def);
+  const defaultWidth = measure();
   const drag = async (width: number) => {
-    grid.columns.resizeColumn("member", width);
-    grid.columns.endResize();
-    grid.actions.saveColumnWidth(placeOf(grid, 0).def, width);
+    saveColumnWidth(grid, placeOf(grid, 0).def, width);
     await isDone();
     await vi.waitFor(() => expect(grid.pendingChanges.list).toEqual([]));
-    return grid.columns.widthOf(placeOf(grid, 0).def);
+    return measure();
   };
   // The server doesn't describe this column, so it can't store the width.
   expect(await drag(250)).toBe(250);
@@ -312,6 +309,9 @@ test("with members as columns, the column of row names keeps the width that the 
   record.apply({ swapGrid: { rows: { ...rows, headerMap } } });
   expect(await drag(300)).toBe(300);
   expect(sent).toMatchObject([{ action: "userColumnResized", columns: [{ newWidth: 300 }] }]);
+  // After a reset, the column is at once wide enough for the longest name.
+  saveColumnWidth(grid, placeOf(grid, 0).def, 0);
+  expect(measure()).toBe(defaultWidth);
 });
 
 test("a moved column stays in its new position after the server has answered", async () => {

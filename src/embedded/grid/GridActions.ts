@@ -2,7 +2,6 @@ import { toObject, withoutNulls } from "../../shared/core/json.ts";
 import { changeGrid } from "./changeGrid.ts";
 import type { ColumnDef } from "./columns/ColumnDef.ts";
 import type { ColumnMove } from "./columns/GridColumns.ts";
-import { saveColumnWidth } from "./columns/saveColumnWidth.ts";
 import type { GridWidget } from "./GridWidget.ts";
 import { CellClicks } from "./members/CellClicks.ts";
 import { CheckedMembers } from "./members/CheckedMembers.ts";
@@ -31,7 +30,6 @@ export interface GridActions {
    * which the user entered the figure.
    */
   readonly saveFigure: (cell: GridCell, value: number, sid?: string) => void;
-  readonly saveColumnWidth: (def: ColumnDef, width: number) => void;
   readonly saveColumnMove: (move: ColumnMove) => void;
   /** Clicks wait for a moment, because they could become double clicks. This cancels such a click. */
   readonly cancelPendingClick: () => void;
@@ -54,7 +52,6 @@ export function makeGridActions(grid: GridWidget): GridActions {
     cancelPendingClick: () => clicks.cancelPendingClick(),
     setRowChecked: checkedMembers.check,
     saveFigure: (...edited) => void grid.sentFigures.save(...edited),
-    saveColumnWidth: (def, width) => saveColumnWidth(grid, def, width),
     saveColumnMove: (move) => void saveColumnMove(grid, move),
   };
 }

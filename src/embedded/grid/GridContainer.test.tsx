@@ -9,6 +9,7 @@ import "../../shared/ui/design.css";
 import { mockIgnoredZoom } from "../../shared/ui/zoomFixture.ts";
 import { EmbeddedTextsProvider } from "../text/EmbeddedTextsContext.tsx";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
+import type { HandlerRequest } from "../widget/WidgetRequestQueue.ts";
 import { WidgetState } from "../widget/WidgetState.tsx";
 import { GridBody } from "./drawing/GridBody.tsx";
 import type { GridActions } from "./GridActions.ts";
@@ -64,7 +65,7 @@ function makeSwapGrid() {
 async function show(actions: Partial<GridActions> = {}, more: object = {}) {
   const swapGrid = { ...makeSwapGrid(), ...more };
   const widgetRecord = new ViewerRecord({ id: 1, type: "comparative", swapGrid });
-  const sendRequest = vi.fn(async () => ({}));
+  const sendRequest = vi.fn(async (_request: HandlerRequest) => ({}));
   const grid = new GridWidget({
     widgetRecord,
     widgetId: 1,
@@ -82,7 +83,8 @@ async function show(actions: Partial<GridActions> = {}, more: object = {}) {
     </EmbeddedTextsProvider>
   );
   const { rerender } = await render(draw("first"));
-  return { grid, sendRequest, drawAnew: () => rerender(draw(uuid())) };
+  const listSavedWidths = () => sendRequest.mock.calls.flatMap(([{ columns = [] }]) => columns);
+  return { grid, sendRequest, listSavedWidths, drawAnew: () => rerender(draw(uuid())) };
 }
 
 /** Dispatches a pointer event at the right edge of a column's header. */
@@ -1133,19 +1135,18 @@ test("an open menu closes when the grid is removed from the page", async () => {
 });
 
 test("dragging the edge of a header resizes its column, and never sorts", async () => {
-  const saveColumnWidth = vi.fn();
-  const { grid, sendRequest } = await show({ saveColumnWidth });
+  const { grid, sendRequest, listSavedWidths } = await show();
   const handle = page.elementLocator(
     document.querySelector("[data-header-id=sales] .resize-handle") as Element,
   );
   const header = page.getByText("m0", { exact: true });
   await userEvent.dragAndDrop(handle, header);
-  expect(saveColumnWidth).toHaveBeenCalledTimes(1);
+  expect(listSavedWidths()).toHaveLength(1);
   expect(grid.columns.sections.middle.columns[0]?.width).toBeGreaterThan(130);
   await handle.click();
-  expect(sendRequest).not.toHaveBeenCalled();
+  expect(sendRequest).toHaveBeenCalledTimes(1);
   handle.element().parentElement?.click();
-  await expect.poll(() => sendRequest.mock.calls.length).toBe(1);
+  await expect.poll(() => sendRequest.mock.calls.length).toBe(2);
 });
 
 test.each([
@@ -1176,18 +1177,18 @@ test("a click that slips off the menu button of a header doesn't sort", async ()
 });
 
 test("a total at the right edge gets the width that the user drags, even if there is no room for it", async () => {
-  const saveColumnWidth = vi.fn();
   const { columns } = makeSwapGrid();
   const total = { dataIndex: "total", headerSubType: "totalData", locked: true, width: 150 };
   const headerMap = { ...columns.headerMap, total };
   const headerTrees = [...columns.headerTrees, { id: "total" }];
-  const { grid } = await show({ saveColumnWidth }, { columns: { headerTrees, headerMap } });
+  const { grid, listSavedWidths } = await show({}, { columns: { headerTrees, headerMap } });
   await expect.poll(() => grid.columns.sections.right.width).toBe(150);
   const handle = document.querySelector("[data-header-id=total] .resize-handle") as Element;
   const targetPosition = { x: 410, y: 10 };
   await userEvent.dragAndDrop(handle, document.documentElement, { targetPosition, steps: 5 });
-  expect(saveColumnWidth).toHaveBeenCalledOnce();
-  expect(saveColumnWidth.mock.lastCall?.[1]).toBeGreaterThan(170);
+  const width = grid.columns.shownColumns.at(-1)?.width;
+  expect(width).toBeGreaterThan(170);
+  expect(listSavedWidths()).toEqual([{ columnId: "total", newWidth: width }]);
   expect(grid.columns.sections.right.width).toBe(0);
 });
 
@@ -1195,10 +1196,8 @@ test.each([
   ["a column with the server's width", undefined],
   ["a column that was resized before", 150],
 ])("when the browser cancels a drag, %s gets its previous width again", async (_, width) => {
-  const saveColumnWidth = vi.fn();
-  const { grid } = await show({ saveColumnWidth });
-  if (width) grid.columns.resizeColumn("sales", width);
-  grid.columns.endResize();
+  const { grid, sendRequest } = await show();
+  grid.columns.setUserWidth("sales", width);
   const measure = () => boxOf("[data-header-id=sales]")?.width;
   const before = width ?? 80;
   await expect.poll(measure).toBe(before);
@@ -1207,12 +1206,11 @@ test.each([
   await expect.poll(measure).toBe(before + 60);
   point("sales", "pointercancel", 260);
   await expect.poll(measure).toBe(before);
-  expect(saveColumnWidth).not.toHaveBeenCalled();
+  expect(sendRequest).not.toHaveBeenCalled();
 });
 
 test("Escape reverts the resizing of a column, and releasing the button doesn't sort", async () => {
-  const saveColumnWidth = vi.fn();
-  const { sendRequest } = await show({ saveColumnWidth });
+  const { sendRequest } = await show();
   point("sales", "pointerdown", 200);
   point("sales", "pointermove", 260);
   await userEvent.keyboard("{Escape}");
@@ -1222,23 +1220,21 @@ test("Escape reverts the resizing of a column, and releasing the button doesn't 
   const header = document.querySelector("[data-header-id=sales]");
   const click = () => header?.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
   click();
-  expect(saveColumnWidth).not.toHaveBeenCalled();
   expect(sendRequest).not.toHaveBeenCalled();
   click();
   await expect.poll(() => sendRequest.mock.calls.length).toBe(1);
 });
 
 test("a new width is not saved if another dashboard opens during the drag", async () => {
-  const saveColumnWidth = vi.fn();
   let sid = "first";
   vi.stubGlobal("RuntimeConfig", { getSID: () => sid });
-  const { grid } = await show({ saveColumnWidth });
+  const { grid, listSavedWidths } = await show();
   for (const next of ["first", "second"]) {
     point("sales", "pointerdown", 200);
     point("sales", "pointermove", 260);
     sid = next;
     point("sales", "pointerup", 260);
-    expect(saveColumnWidth).toHaveBeenCalledOnce();
+    expect(listSavedWidths()).toHaveLength(1);
     expect(grid.columns.sections.middle.columns[0]?.width).toBe(140);
   }
   vi.unstubAllGlobals();
@@ -1256,8 +1252,7 @@ test("if the view is removed during a drag, the column gets its previous width a
 
 test("two fingers can resize two columns at once, and both widths are saved", async () => {
   vi.spyOn(Element.prototype, "setPointerCapture").mockReturnValue();
-  const saveColumnWidth = vi.fn();
-  await show({ saveColumnWidth });
+  const { listSavedWidths } = await show();
   point("sales", "pointerdown", 200);
   point("sales", "pointermove", 260);
   point("m0", "pointerdown", 300, { pointerId: 2 });
@@ -1265,10 +1260,9 @@ test("two fingers can resize two columns at once, and both widths are saved", as
   point("sales", "pointerup", 270);
   point("m0", "pointermove", 320, { pointerId: 2 });
   point("m0", "pointerup", 320, { pointerId: 2 });
-  const widths = saveColumnWidth.mock.calls.map(([{ colId }, width]) => [colId, width]);
-  expect(widths).toEqual([
-    ["sales", 140],
-    ["m0", 100],
+  await expect.poll(listSavedWidths).toEqual([
+    { columnId: "sales", newWidth: 140 },
+    { columnId: "m0", newWidth: 100 },
   ]);
   vi.restoreAllMocks();
 });
@@ -1276,12 +1270,11 @@ test("two fingers can resize two columns at once, and both widths are saved", as
 test.each(["pointermove", "lostpointercapture"])(
   "a column stops following the pointer if the button was released unnoticed: %s",
   async (type) => {
-    const saveColumnWidth = vi.fn();
-    await show({ saveColumnWidth });
+    const { listSavedWidths } = await show();
     point("sales", "pointerdown", 200);
     point("sales", "pointermove", 260);
     for (const x of [300, 400]) point("sales", type, x, { buttons: 0 });
-    expect(saveColumnWidth.mock.calls.map(([, width]) => width)).toEqual([140]);
+    expect(listSavedWidths()).toEqual([{ columnId: "sales", newWidth: 140 }]);
   },
 );
 

@@ -8,7 +8,8 @@ export interface ColumnDef {
   readonly headerName: string;
   /** The server's description of the header. Mostly empty for columns that show row headers. */
   readonly header: HeaderInfo;
-  readonly width: number;
+  /** The default width in pixels, which applies until the user resizes the column. */
+  readonly defaultWidth: number;
   readonly hidden: boolean;
   readonly sortable: boolean;
   /**
@@ -49,14 +50,4 @@ export function isTotalsHeader({ headerSubType }: HeaderInfo): boolean {
 export function isEditable({ header }: Pick<ColumnDef, "header">): boolean {
   const { headerSubType, userDefinedVariableName } = header;
   return headerSubType === "customField" && userDefinedVariableName !== "";
-}
-
-const MIN_DEFAULT_WIDTH = 70;
-
-/**
- * Returns the width that the user has chosen, or the server's width. The latter is at least
- * `MIN_DEFAULT_WIDTH`.
- */
-export function columnWidthOf({ userWidth, width }: HeaderInfo): number {
-  return userWidth || Math.max(MIN_DEFAULT_WIDTH, width || 1);
 }

@@ -1,7 +1,7 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { PaneColumn } from "../../../shared/grid-cells/CellTable.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
-import { type ColumnDef, columnWidthOf, flattenColumns } from "./ColumnDef.ts";
+import { type ColumnDef, flattenColumns } from "./ColumnDef.ts";
 
 export interface GridColumn extends PaneColumn {
   readonly def: ColumnDef;
@@ -163,11 +163,7 @@ export class GridColumns {
   }
 
   widthOf(def: ColumnDef): number {
-    const { header, width } = def;
-    const own = this.#userWidthOf(def);
-    if (own) return own;
-    const usual = header.userWidth ? columnWidthOf({ ...header, userWidth: 0 }) : width;
-    return Math.ceil(usual * this.textScale);
+    return this.#userWidthOf(def) || Math.ceil(def.defaultWidth * this.textScale);
   }
 
   hasUserWidth(def: ColumnDef): boolean {
@@ -188,18 +184,9 @@ export class GridColumns {
     };
   }
 
+  /** Call when the drag has ended. The column then has its previous width, unless a new one was saved. */
   endResize(): void {
-    if (this.resized) this.#setUserWidth(this.resized.colId, this.resized.width);
     this.resized = undefined;
-  }
-
-  cancelResize(): void {
-    this.resized = undefined;
-  }
-
-  /** Restores the default width of a column. */
-  resetWidth({ colId }: ColumnDef): void {
-    this.#setUserWidth(colId, 0);
   }
 
   /**
@@ -207,10 +194,11 @@ export class GridColumns {
    * the user has resized it since.
    */
   returnToServerWidth(colId: string, answeredWidth: number): void {
-    if (this.userWidths.get(colId) === answeredWidth) this.#setUserWidth(colId, undefined);
+    if (this.userWidths.get(colId) === answeredWidth) this.setUserWidth(colId, undefined);
   }
 
-  #setUserWidth(colId: string, width: number | undefined): void {
+  /** Use `saveColumnWidth` to also send the width to the server. */
+  setUserWidth(colId: string, width: number | undefined): void {
     this.userWidths = new Map(this.userWidths).set(colId, width);
   }
 

@@ -1,7 +1,10 @@
 import { toList } from "../../../shared/core/json.ts";
 import type { ViewFlags } from "../state/GridStateValue.ts";
 import type { HeaderInfo, HeaderNode, HeaderStructure } from "../state/serverGrid.ts";
-import { type ColumnDef, columnWidthOf, isMemberColumn, isTotalsHeader } from "./ColumnDef.ts";
+import { type ColumnDef, isMemberColumn, isTotalsHeader } from "./ColumnDef.ts";
+
+/** In pixels. Only users can make a column narrower. */
+const MIN_DEFAULT_WIDTH = 70;
 
 interface GridContext {
   readonly viewFlags: ViewFlags;
@@ -78,7 +81,7 @@ export function makeColumnDef(
     kind,
     headerName: header.text ?? "",
     header,
-    width: columnWidthOf(header),
+    defaultWidth: Math.max(MIN_DEFAULT_WIDTH, header.width ?? 0),
     hidden: Boolean(header.hidden),
     sortable: Boolean(header.sortable) && !isUnsortable,
     align: alignOf(header),

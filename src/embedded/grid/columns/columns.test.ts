@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { ViewFlags } from "../state/GridStateValue.ts";
 import type { HeaderInfo, HeaderStructure, ServerRow } from "../state/serverGrid.ts";
 import { buildGridColumnDefs, makeColumnDef, moveDatesToEnd } from "./buildGridColumnDefs.ts";
-import { type ColumnDef, columnWidthOf, flattenColumns, isEditable } from "./ColumnDef.ts";
+import { type ColumnDef, flattenColumns, isEditable } from "./ColumnDef.ts";
 import { GridColumns } from "./GridColumns.ts";
 import { headerTreeDepth, writeRowHeaders } from "./rowHeaders.ts";
 
@@ -23,7 +23,12 @@ test.each([
   [{ width: 120, userWidth: 50 }, 50],
   [{}, 70],
 ])("a column with the header %o is %i pixels wide", (header, width) => {
-  expect(columnWidthOf(header)).toBe(width);
+  const def = makeColumnDef("sales", header);
+  const columns = new GridColumns(
+    () => [def],
+    () => false,
+  );
+  expect(columns.widthOf(def)).toBe(width);
 });
 
 test.each([
@@ -207,12 +212,11 @@ test("a width that the server has refused doesn't return after the user has canc
     () => [sales],
     () => false,
   );
-  columns.resizeColumn("sales", 160);
-  columns.endResize();
+  columns.setUserWidth("sales", 160);
   columns.resizeColumn("sales", 200);
   columns.returnToServerWidth("sales", 160);
   expect(columns.widthOf(sales)).toBe(200);
-  columns.cancelResize();
+  columns.endResize();
   expect(columns.widthOf(sales)).toBe(100);
 });
 

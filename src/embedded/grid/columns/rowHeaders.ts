@@ -34,7 +34,7 @@ export function buildRowHeaderColumnDefs(
       ...def,
       kind: "rowHeader",
       headerName: isLast ? byName : "",
-      width: header.userWidth || Math.max(def.width, widths.get(field) ?? 0),
+      defaultWidth: Math.max(def.defaultWidth, widths.get(field) ?? 0),
       pinned: "left",
       isLocked: true,
       sortable: false,
@@ -69,7 +69,7 @@ export function writeRowHeaders(
   const walk = (nodes: readonly ColumnDef[], above: HeaderPath) => {
     for (const def of nodes) {
       const level = levelOf(def, above.length);
-      widths.set(level, Math.max(widths.get(level) ?? 0, def.width));
+      widths.set(level, Math.max(widths.get(level) ?? 0, def.defaultWidth));
       if (def.children) walk(def.children, [...above, def]);
       else paths.set(def.colId, [...above, def]);
     }

@@ -2,13 +2,14 @@ import type { GridWidget } from "../GridWidget.ts";
 import { findHeader } from "../state/findHeader.ts";
 import type { ColumnDef } from "./ColumnDef.ts";
 
-/** Sends the new width of a column to the server. 0 restores the default width. */
+/** Changes the width of a column, and sends it to the server. 0 restores the default width. */
 export function saveColumnWidth(
   { columns, host, state, pendingChanges }: GridWidget,
   def: ColumnDef,
   width: number,
 ) {
   const { colId, kind } = def;
+  columns.setUserWidth(colId, width);
   const findTold = () => findHeader(colId, state.gridData.columns, state.gridData.rows);
   // The server can't store the widths of columns that it doesn't describe, or that were added for expanded
   // rows. These widths stay in `columns.userWidths`.

@@ -6,6 +6,7 @@ import { isTouchStoppingScroll, LONG_PRESS_MS } from "../../../shared/ui/input/L
 import { makeDashboardOpenCheck } from "../../host/page.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { PlacedHeader } from "../columns/GridColumns.ts";
+import { saveColumnWidth } from "../columns/saveColumnWidth.ts";
 import type { GridWidget } from "../GridWidget.ts";
 
 /**
@@ -147,11 +148,12 @@ export class HeaderGestures {
 }
 
 function makeResizeDrag(
-  { actions, columns }: GridWidget,
+  grid: GridWidget,
   def: ColumnDef,
   header: HTMLElement,
   press: PointerEvent,
 ): HeaderDrag {
+  const { columns } = grid;
   const width = header.offsetWidth;
   const scale = getElementScale(header);
   const [start] = getPointerPosition(press, header);
@@ -159,11 +161,8 @@ function makeResizeDrag(
     tolerancePx: EDGE_TOLERANCE_PX,
     needsLongPress: false,
     moveTo: (x) => columns.resizeColumn(def.colId, width + (x - start) / scale),
-    apply() {
-      columns.endResize();
-      actions.saveColumnWidth(def, columns.widthOf(def));
-    },
-    revert: columns.cancelResize,
+    apply: () => saveColumnWidth(grid, def, columns.widthOf(def)),
+    revert: columns.endResize,
   };
 }
 

@@ -96,14 +96,10 @@ export class GridMenu {
   }
 
   #makeResetWidthItem(def: ColumnDef): MenuItem {
-    const { columns } = this.#grid;
-    const reset = () => {
-      columns.resetWidth(def);
-      saveColumnWidth(this.#grid, def, 0);
-    };
+    const canReset = this.#grid.columns.hasUserWidth(def);
     return {
       text: getResourceText("RESET_TO_AUTO_WIDTH"),
-      act: columns.hasUserWidth(def) ? reset : undefined,
+      act: canReset ? () => saveColumnWidth(this.#grid, def, 0) : undefined,
     };
   }
 }

@@ -150,7 +150,7 @@ test("numbers that the server sends as texts are read as numbers", () => {
     },
   }).state;
   expect(gridData.columnDefs).toMatchObject([
-    { width: 120, header: { userWidth: 0, rowIndex: 3 } },
+    { defaultWidth: 120, header: { userWidth: 0, rowIndex: 3 } },
   ]);
   expect(gridData.records).toEqual([{ rowId: "1", expanded: true, groupBy: 1 }]);
   expect(widgetData.groupingLevels).toEqual([{ keyId: 1, drillOrder: 1 }]);
