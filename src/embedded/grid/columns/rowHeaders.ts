@@ -125,16 +125,14 @@ function addMissingRows(
   return [...takeBehind(undefined), ...records.flatMap((row) => [row, ...takeBehind(row.rowId)])];
 }
 
-type LabelPart = "field" | "span" | "color" | "delta" | "coloredRanges";
-
 /**
- * Returns a field that `writeRowHeaders` has added to a row: the text of the header or, with `part`, its
- * colour or number of rows, for example.
+ * Returns a field that `writeRowHeaders` has added to a row: the text of the header or, with `part`, its id,
+ * number of rows or colour.
  */
 export function readRowHeader(
   row: ServerRow | undefined,
   colId: string,
-  part?: LabelPart,
+  part?: "field" | "span" | "color",
 ): unknown {
   // In a flat view, the id of the column is "member_1", but the fields of the rows start with "member".
   const level = colId === "member_1" ? "member" : colId;
@@ -156,7 +154,5 @@ function makeHeaderFields(level: string, def: ColumnDef, span: number): ServerRo
     [`${level}-field`]: def.colId,
     [`${level}-span`]: span,
     [`${level}-color`]: def.color,
-    [`${level}-delta`]: def.header.deltaIds,
-    [`${level}-coloredRanges`]: def.header.coloredRanges,
   };
 }

@@ -31,11 +31,6 @@ export function buildCellMenuTarget({ state }: GridWidget, cell: GridCell): Menu
   const { def, line } = cell;
   const { columns, rows } = state.gridData;
   const dataIndex = String(readRowHeader(line.row, def.colId, "field") ?? "");
-  const found = findHeader(dataIndex, rows, columns) ?? {};
-  const header = {
-    ...found,
-    deltaIds: readRowHeader(line.row, def.colId, "delta"),
-    coloredRanges: readRowHeader(line.row, def.colId, "coloredRanges"),
-  } as HeaderInfo;
-  return { def, cell, dataIndex, header, items: found.menuItems ?? def.menuItems ?? [] };
+  const header = findHeader(dataIndex, rows, columns) ?? {};
+  return { def, cell, dataIndex, header, items: header.menuItems ?? def.menuItems ?? [] };
 }
