@@ -1,6 +1,6 @@
 import { vi } from "vitest";
 import { ViewerRecord } from "../../../sample-viewer/dashboard/ViewerRecord.ts";
-import { isObject, type JsonObject, toList } from "../../shared/core/json.ts";
+import { isObject, type JsonObject, toList, toObject } from "../../shared/core/json.ts";
 import { openDashboard } from "../host/viewerFixture.ts";
 import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import type { HandlerRequest } from "../widget/WidgetRequestQueue.ts";
@@ -26,9 +26,9 @@ function makeGrid(
 
   const sent: HandlerRequest[] = [];
   const apply = (answer: unknown) => void (isObject(answer) && record.apply(answer));
-  /** Like a real page, this sends one request after the other, with lists as JSON. */
+  /** Like `WidgetRequestQueue`, this sends one request after the other, with lists as JSON. */
   let last: Promise<unknown> = Promise.resolve();
-  const sendRequest: GridHost["sendRequest"] = (request) => {
+  const sendRequest: GridHost["sendRequest"] = (request, options) => {
     sent.push(request);
     const body = new URLSearchParams({ SID: sid });
     for (const [name, value] of Object.entries(request)) {
@@ -36,7 +36,9 @@ function makeGrid(
     }
     const answer = last.then(async () => {
       const response = await send("DataHandler.ashx", { method: "POST", body });
-      return response.ok ? response.json() : undefined;
+      const data: unknown = response.ok ? await response.json() : undefined;
+      if (response.ok && options?.acceptsAnyAnswer) return toObject(data);
+      return isObject(data) ? data : undefined;
     });
     last = answer;
     return answer;

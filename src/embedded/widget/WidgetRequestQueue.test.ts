@@ -86,23 +86,19 @@ test("a window that shows failures itself gets the reason instead of the page", 
   expect([explain.mock.calls, messages]).toEqual([[["Too long."]], []]);
 });
 
-test.each([
-  { action: "userColumnResized" },
-  { action: "resetUserColumnSize" },
-  { action: "collapserow", pathsToUpdateTrackingOn: [[]] },
-  { action: "expandrow", pathsToUpdateTrackingOn: [[]] },
-])("a request that only stores a display setting accepts any answer: $action", async (request) => {
+test("a request that only stores a display setting accepts any answer, but no failure", async () => {
   const queue = makeQueue();
+  const resize = () => queue.sendRequest({ action: "resize" }, { acceptsAnyAnswer: true });
   const answers = [new Response("true"), new Response("")];
   for (const [index, result] of answers.entries()) {
-    const settled = queue.sendRequest(request);
+    const settled = resize();
     sent[index]?.answer(result);
-    await settled;
+    expect(await settled).toEqual({});
   }
   expect(messages).toEqual([]);
-  const refused = queue.sendRequest(request);
+  const refused = resize();
   sent[2]?.answer(new Response("true", { status: 500 }));
-  await refused;
+  expect(await refused).toBeUndefined();
   expect(messages).toEqual(["Unexpected"]);
 });
 

@@ -16,6 +16,11 @@ export interface RequestOptions {
   readonly isQuiet?: boolean | undefined;
   /** Shows the user why the request has failed. By default, the host page does so. */
   readonly explain?: ((reason: string) => void) | undefined;
+  /**
+   * Whether the request only stores a display setting. Servers may answer such a request with anything, for
+   * example with nothing.
+   */
+  readonly acceptsAnyAnswer?: boolean | undefined;
 }
 
 interface QueuedRequest extends RequestOptions {
@@ -98,7 +103,7 @@ async function send(address: string, entry: QueuedRequest): Promise<JsonObject |
     const data = parseAnswer(await response.text());
     const refusal = findRefusalReason(data);
     if (response.status === 200) {
-      if (isDisplaySettingRequest(request)) return toObject(data);
+      if (entry.acceptsAnyAnswer) return toObject(data);
       if (isObject(data) && !refusal) return data;
     }
     if (!isOpen()) return undefined;
@@ -110,15 +115,6 @@ async function send(address: string, entry: QueuedRequest): Promise<JsonObject |
     showRequestFailure(entry, getResourceText("SERVER_UNABLE_TO_RESPOND"));
   }
   return undefined;
-}
-
-/**
- * Whether the request only stores a display setting: a column's width, or which rows are expanded. Servers
- * may answer such a request with anything.
- */
-function isDisplaySettingRequest({ action, pathsToUpdateTrackingOn }: HandlerRequest): boolean {
-  const isWidth = action === "userColumnResized" || action === "resetUserColumnSize";
-  return isWidth || pathsToUpdateTrackingOn !== undefined;
 }
 
 /** Shows the user why a request has failed, unless another dashboard has been opened since. */

@@ -20,6 +20,7 @@ export function saveColumnWidth(
     : ["resetUserColumnSize", { columnId: colId }];
   void pendingChanges.add({
     isQuiet: true,
+    acceptsAnyAnswer: true,
     buildRequest: () => ({ action, widgetId, columns: [column] }),
     applyAnswer() {
       state.updateHeader(colId, { userWidth: width });

@@ -86,6 +86,7 @@ export class RowExpansion {
     const action = expanded ? "expandrow" : "collapserow";
     const isSaved = this.#grid.pendingChanges.add({
       isQuiet: true,
+      acceptsAnyAnswer: true,
       rowChange: { keys, expanded },
       buildRequest: () =>
         buildWidgetRequest(this.#grid.host, action, { hostcode, pathsToUpdateTrackingOn }),

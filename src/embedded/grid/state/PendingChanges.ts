@@ -224,11 +224,12 @@ export class PendingChanges {
    * Sends a request. `since` contains the answers that the host page has applied in the meantime, but only
    * those that make the answer outdated.
    */
-  async #sendRequest(request: HandlerRequest, { isQuiet, explain }: PendingChange) {
+  async #sendRequest(request: HandlerRequest, change: PendingChange) {
+    const { isQuiet, explain, acceptsAnyAnswer } = change;
     const { widgetRecord, sendRequest } = this.#host;
     const since: AppliedAnswer[] = [];
     const stopListening = onAnswerApplied(widgetRecord, (applied) => since.push(applied));
-    const answer = await sendRequest(request, { isQuiet, explain });
+    const answer = await sendRequest(request, { isQuiet, explain, acceptsAnyAnswer });
     stopListening();
     return { answer, since: since.filter((applied) => makesOutdated(applied, answer)) };
   }
