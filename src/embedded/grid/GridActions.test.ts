@@ -226,7 +226,7 @@ test("a Shift-click checks all rows from the selected one to the clicked one, an
   grid.actions.handleCellClick(placeOf(grid, 2), click({ shiftKey: true }));
   vi.advanceTimersByTime(250);
   const checked = () => grid.rows.lines.flatMap(({ isChecked }, index) => (isChecked ? index : []));
-  const findSum = () => grid.listTotals("Loading...").find(({ rowId }) => rowId === "selected");
+  const findSum = () => grid.listTotals().find(({ rowId }) => rowId === "selected");
   expect(checked()).toEqual([2, 3, 4, 5]);
   expect(findSum()?.member).toBe("Loading...");
   await isDone();
@@ -355,7 +355,7 @@ test("an entered figure changes the totals that include it", async () => {
   await enter(2, 300);
   expect(posted[0]?.body).toMatchObject({ value: 1200, measureName: "Forecast" });
   expect(read(grid.rows.lines[0]?.row?.own_figure)).toBe(1500);
-  const total = grid.listTotals("").find(({ rowId }) => rowId === "total");
+  const total = grid.listTotals().find(({ rowId }) => rowId === "total");
   expect(read(total?.own_figure)).toBe(1500);
 });
 

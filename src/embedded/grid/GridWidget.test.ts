@@ -120,7 +120,7 @@ test("if the answers to several clicks on checkboxes are lost, one silent reload
   grid.actions.setRowChecked(second, false, false);
   await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   expect(grid.rows.lines.slice(0, 2).map(({ isChecked }) => isChecked)).toEqual([true, false]);
-  expect(grid.listTotals("")[0]?.this_1).toBe(first.row?.this_1);
+  expect(grid.listTotals()[0]?.this_1).toBe(first.row?.this_1);
   expect(ask.mock.calls.map(([, options]) => options?.explain !== undefined)).toEqual([
     false,
     false,
@@ -170,8 +170,7 @@ test.each([
     onTestFinished(() => void vi.useRealTimers());
     const { grid, server } = await startGrid(dashboard, title);
     const { lines } = grid.rows;
-    const figures = () =>
-      [grid.rows.lines[0]?.row, grid.listTotals("")[0]].map((row) => row?.this_1);
+    const figures = () => [grid.rows.lines[0]?.row, grid.listTotals()[0]].map((row) => row?.this_1);
     const before = figures();
     vi.setSystemTime(new Date("2027-01-04T08:00:00"));
     server.setToday("2027-01-04");
@@ -330,7 +329,7 @@ test.each([
     displayAnyGridSummaryRow: false,
     ...properties,
   });
-  const shown = grid.listTotals("").map(({ rowId }) => rowId);
+  const shown = grid.listTotals().map(({ rowId }) => rowId);
   expect(shown.filter((id) => id === "total" || id === "average")).toEqual(expected);
 });
 
@@ -416,7 +415,7 @@ test("the total is the sum of the rows on all pages", async () => {
     await vi.waitFor(() => expect(proxy.isPageLoading).toBe(false));
     for (const { row } of grid.rows.lines) sum += read(row?.this_5);
   }
-  const [total] = grid.listTotals("");
+  const [total] = grid.listTotals();
   expect(sum).toBeGreaterThan(400_000);
   // Each row is rounded separately, so the sums differ a little.
   expect(Math.abs(read(total?.this_5) - sum)).toBeLessThan(300);

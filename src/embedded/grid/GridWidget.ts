@@ -18,7 +18,7 @@ import { MemberSelection } from "./members/MemberSelection.ts";
 import { GridMenu } from "./menus/GridMenu.ts";
 import { changeRows, rowKeyOf } from "./rows/changeRows.ts";
 import type { GridLine } from "./rows/GridLine.ts";
-import { listTotals } from "./rows/listTotals.ts";
+import { listTotals, type TotalsRow } from "./rows/listTotals.ts";
 import { RowExpansion } from "./rows/RowExpansion.ts";
 import { RowLoader } from "./rows/RowLoader.ts";
 import { ServerRowStore } from "./rows/ServerRowStore.ts";
@@ -173,16 +173,8 @@ export class GridWidget {
     return this.pendingChanges.list.some(({ rowChange }) => rowChange?.checked !== undefined);
   }
 
-  /**
-   * Returns the rows of totals. While the totals of the checked members are loading, `pendingText` replaces
-   * them.
-   */
-  listTotals(pendingText: string): readonly ServerRow[] {
-    return listTotals(
-      this.state,
-      this.host.widgetRecord,
-      this.areCheckedTotalsLoading ? pendingText : undefined,
-    );
+  listTotals(): readonly TotalsRow[] {
+    return listTotals(this.state, this.host.widgetRecord, this.areCheckedTotalsLoading);
   }
 
   /** The order of the rows. If the user has just changed it, the sorted rows may still be loading. */

@@ -264,7 +264,7 @@ test.each(GRIDS)(
     await hide(false);
     await letThrough("selection back");
     await selecting;
-    expect(grid.listTotals("").map(({ rowId }) => rowId)).toContain("total");
+    expect(grid.listTotals().map(({ rowId }) => rowId)).toContain("total");
   },
 );
 

@@ -214,9 +214,7 @@ class RandomUser {
         ? [row?.member, row?.share]
         : [row?.member, ...figures.map((id) => row?.[id]), isChecked, isExpanded],
     );
-    const totals = grid
-      .listTotals("Loading")
-      .map((row) => [row.rowId, ...figures.map((id) => row[id])]);
+    const totals = grid.listTotals().map((row) => [row.rowId, ...figures.map((id) => row[id])]);
     const { colId: field, direction = "" } = grid.sort ?? {};
     const sort = { field, direction: direction.toUpperCase() };
     const page = grid.hasPages ? grid.state.gridData.pageData?.currentPage : 0;

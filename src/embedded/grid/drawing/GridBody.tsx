@@ -44,7 +44,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const { draftCell } = figureEntry;
   const { sections } = columns;
   const headerHeight = sum(heights) + 1;
-  const totals = grid.listTotals(texts.LOADING);
+  const totals = grid.listTotals();
 
   useLayoutEffect(
     () => (scroller.current ? drawing.attach(scroller.current) : undefined),

@@ -46,7 +46,7 @@ export class GridKeys implements KeyboardGrid {
   }
 
   get #totalsRowIds(): readonly (string | undefined)[] {
-    return this.#grid.listTotals("").map(({ rowId }) => rowId);
+    return this.#grid.listTotals().map(({ rowId }) => rowId);
   }
 
   findPosition(target: Element): CellPosition | undefined {

@@ -233,7 +233,7 @@ test("if the server's answer is empty, the figure and its totals are still shown
   const row = grid.rows.lines.findIndex(({ key }) => !other.findLine(key));
   await grid.sentFigures.save(placeOf(grid, row), 70);
   expect(placeOf(grid, row).line.row?.own_figure).toBe("70");
-  expect(other.listTotals("").find(({ rowId }) => rowId === "total")?.own_figure).toBe("70");
+  expect(other.listTotals().find(({ rowId }) => rowId === "total")?.own_figure).toBe("70");
 });
 
 test("the answer to a figure only redraws grids that can contain the figure", async () => {
@@ -457,7 +457,7 @@ test("on the next day, the totals are updated when the user stops entering figur
   vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-12-31T17:00:00") });
   onTestFinished(() => void vi.useRealTimers());
   const { grid, server, enter, letThrough } = await start();
-  const sum = () => grid.listTotals("").find(({ rowId }) => rowId === "total")?.this_1;
+  const sum = () => grid.listTotals().find(({ rowId }) => rowId === "total")?.this_1;
   const before = sum();
   enter(0, "70");
   await letThrough();
@@ -589,7 +589,7 @@ test("if the user goes to the next page while a figure is being saved, the total
   grid.actions.saveFigure(placeOf(grid, 3), 500);
   await grid.rowLoader.loadPage(2);
   save();
-  const sum = () => grid.listTotals("").find(({ rowId }) => rowId === "total")?.own_figure;
+  const sum = () => grid.listTotals().find(({ rowId }) => rowId === "total")?.own_figure;
   await vi.waitFor(() => expect(sum()).toBe("500"));
 });
 

@@ -35,7 +35,7 @@ function choose({ menu }: GridWidget, ...path: readonly string[]): void {
 }
 
 function openTotals(grid: GridWidget): void {
-  const row = grid.listTotals("").find(({ rowId }) => rowId === "total") ?? {};
+  const row = grid.listTotals().find(({ rowId }) => rowId === "total") ?? {};
   const [def] = flattenColumns(grid.columns.defs);
   if (def) grid.menu.openForCell({ line: new GridLine(0, row), def, isTotal: true }, BUTTON);
 }

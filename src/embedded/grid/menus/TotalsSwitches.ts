@@ -64,7 +64,7 @@ export class TotalsSwitches {
     const { columns, listTotals } = this.#grid;
     const isHidden = ({ averages, totals }: SideSwitches) =>
       [averages, totals].some(([, flag]) => this.#areTotalsHidden(flag));
-    const areRowTotalsHidden = listTotals("").length === 0 && isHidden(this.#switchesBySide.rows);
+    const areRowTotalsHidden = listTotals().length === 0 && isHidden(this.#switchesBySide.rows);
     const hasSums = flattenColumns(columns.defs).some(({ header }) => isTotalsHeader(header));
     const areColumnTotalsHidden = !hasSums && isHidden(this.#switchesBySide.columns);
     return [

@@ -1,4 +1,5 @@
 import type { WidgetRecord } from "../../host/hostPage.ts";
+import { getResourceText } from "../../text/pageTexts.ts";
 import type { GridState } from "../state/GridState.ts";
 import { hasMembersAsColumns } from "../state/readGridState.ts";
 import type { ServerRow } from "../state/serverGrid.ts";
@@ -13,13 +14,13 @@ export interface TotalsRow extends ServerRow {
 type Source = Pick<GridState, "gridData" | "viewFlags">;
 
 /**
- * Returns the visible rows of totals. While the totals of the checked members are loading, `pendingText`
- * replaces them.
+ * Returns the visible rows of totals. While the totals of the checked members are loading, "Loading" replaces
+ * them.
  */
 export function listTotals(
   { gridData, viewFlags }: Source,
   record: WidgetRecord,
-  pendingText?: string,
+  areCheckedTotalsLoading: boolean,
 ): readonly TotalsRow[] {
   const swapped = hasMembersAsColumns(record);
   const { hideGridCheckedTotals: hidesChecked } = viewFlags;
@@ -30,7 +31,7 @@ export function listTotals(
     (hidesAverages && rowId.includes("average")) ||
     (hidesTotals && rowId.includes("total"));
   const allTotals = gridData.rowTotals ?? [];
-  const all = pendingText === undefined ? allTotals : replaceCheckedTotals(allTotals, pendingText);
+  const all = areCheckedTotalsLoading ? replaceCheckedTotals(allTotals) : allTotals;
   const shown = viewFlags.displayAnyGridSummaryRow ? all : all.filter((row) => !isHidden(row));
   if (record.getPath("properties.hideGridCheckedTotalsOption") === true) return shown;
   const showSubtotalIcon = hidesChecked && gridData.numCheckedMembers > 0;
@@ -40,10 +41,11 @@ export function listTotals(
 }
 
 /**
- * Shows the text `member` instead of the totals of the checked members. If there is no row for these totals
- * yet, because the user has just checked the first member, adds one.
+ * Shows "Loading" instead of the totals of the checked members. If there is no row for these totals yet,
+ * because the user has just checked the first member, adds one.
  */
-function replaceCheckedTotals(rows: readonly ServerRow[], member: string): readonly ServerRow[] {
+function replaceCheckedTotals(rows: readonly ServerRow[]): readonly ServerRow[] {
+  const member = getResourceText("LOADING");
   const isOfChecked = ({ rowId = "" }: ServerRow) => rowId.includes("selected");
   if (!rows.some(isOfChecked)) return [{ rowId: "selected", member }, ...rows];
   return rows.map((row) => (isOfChecked(row) ? { rowId: row.rowId ?? "", member } : row));
