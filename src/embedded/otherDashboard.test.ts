@@ -153,7 +153,7 @@ const BUTTON = {} as Element;
 /** Each entry starts a gesture in a grid, and returns a function that finishes it. */
 const gestures: Readonly<Record<string, (grid: GridWidget) => () => unknown>> = {
   "a click that may become a double click": (grid) => {
-    grid.actions.handleCellClick(PLACE, { shiftKey: false } as MouseEvent);
+    grid.clicks.handleClick(PLACE, { shiftKey: false } as MouseEvent);
     return () => undefined;
   },
   "a menu": (grid) => {

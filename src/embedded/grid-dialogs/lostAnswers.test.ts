@@ -59,7 +59,7 @@ test("a member stays checked if a dialog that was saved before gets its answer l
   if (!line) throw new Error("There are no rows.");
   server.delay("viewer/api/widget/*/param", 300, 1);
   const saving = DIALOGS.precision(target);
-  grid.actions.setRowChecked(line, true, false);
+  grid.checkedMembers.check(line, true, false);
   expect(await saving).toBe(true);
   await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   expect(grid.findLine(line.key)?.isChecked).toBe(true);
@@ -83,7 +83,7 @@ test("changes that the user makes in the grid while a dialog is being saved are 
   const [line] = grid.rows.lines;
   await during(
     "an order by two columns",
-    () => line && grid.actions.setRowChecked(line, true, false),
+    () => line && grid.checkedMembers.check(line, true, false),
   );
   expect(grid.findLine(line?.key ?? "")?.isChecked).toBe(true);
   expect(grid.state.gridData.sortInfo?.sorts).toHaveLength(2);
@@ -102,7 +102,7 @@ test("checking a member on a later page while a dialog is being saved doesn't le
   const target = { widgetId: Number(record.get("id")), dashboardSid: sid };
   server.delay("viewer/api/widget/*/param", 300, 1);
   const saving = DIALOGS.precision({ ...target, dataIndex: column.def.colId });
-  grid.actions.setRowChecked(line, true, false);
+  grid.checkedMembers.check(line, true, false);
   expect(await saving).toBe(true);
   await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   expect(grid.findLine(line.key)?.isChecked).toBe(true);

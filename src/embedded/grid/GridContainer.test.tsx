@@ -1,4 +1,4 @@
-import { expect, type Mock, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { cleanup, render } from "vitest-browser-react";
 import { ViewerRecord } from "../../../sample-viewer/dashboard/ViewerRecord.ts";
@@ -12,7 +12,6 @@ import { loadEmbeddedTexts } from "../text/embeddedTexts.ts";
 import type { HandlerRequest } from "../widget/WidgetRequestQueue.ts";
 import { WidgetState } from "../widget/WidgetState.tsx";
 import { GridBody } from "./drawing/GridBody.tsx";
-import type { GridActions } from "./GridActions.ts";
 import { GridContainer, GridStateProvider } from "./GridContainer.tsx";
 import { GridWidget } from "./GridWidget.ts";
 import { GridMenuView } from "./menus/GridMenuView.tsx";
@@ -62,8 +61,8 @@ function makeSwapGrid() {
   };
 }
 
-async function show(actions: Partial<GridActions> = {}, more: object = {}) {
-  const swapGrid = { ...makeSwapGrid(), ...more };
+async function show(fields: object = {}) {
+  const swapGrid = { ...makeSwapGrid(), ...fields };
   const widgetRecord = new ViewerRecord({ id: 1, type: "comparative", swapGrid });
   const sendRequest = vi.fn(async (_request: HandlerRequest) => ({}));
   const grid = new GridWidget({
@@ -73,7 +72,6 @@ async function show(actions: Partial<GridActions> = {}, more: object = {}) {
     updateWidget: () => undefined,
     invokeApi: () => undefined,
   });
-  Object.assign(grid.actions, actions);
   const draw = (key: string) => (
     <EmbeddedTextsProvider texts={texts}>
       <div className="widgetgrid-theme" style={{ width: 380, height: 400 }}>
@@ -85,6 +83,14 @@ async function show(actions: Partial<GridActions> = {}, more: object = {}) {
   const { rerender } = await render(draw("first"));
   const listSavedWidths = () => sendRequest.mock.calls.flatMap(([{ columns = [] }]) => columns);
   return { grid, sendRequest, listSavedWidths, drawAnew: () => rerender(draw(uuid())) };
+}
+
+/** Shows a grid that sends no figures. `listEntered` returns them instead, with the keys of their rows. */
+async function showForEntry(fields?: object) {
+  const shown = await show(fields);
+  const save = vi.spyOn(shown.grid.sentFigures, "save").mockResolvedValue();
+  const listEntered = () => save.mock.calls.map(([{ line }, value]) => [line.key, value]);
+  return { ...shown, listEntered };
 }
 
 /** Dispatches a pointer event at the right edge of a column's header. */
@@ -123,15 +129,12 @@ test("the header of several columns stays visible while one of these columns is"
   const dates = "1 Jan 2026 - 20 Dec 2026";
   const children = ["sales", "m0", "m1", "m2"].map((id) => ({ id }));
   const others = ["m3", "m4", "m5", "m6", "m7", "m8", "m9"].map((id) => ({ id }));
-  await show(
-    {},
-    {
-      columns: {
-        headerMap: { ...headerMap, year: { text: dates } },
-        headerTrees: [{ id: "member" }, { id: "year", children }, ...others],
-      },
+  await show({
+    columns: {
+      headerMap: { ...headerMap, year: { text: dates } },
+      headerTrees: [{ id: "member" }, { id: "year", children }, ...others],
     },
-  );
+  });
   const label = page.getByText(dates);
   await expect.element(label).toBeVisible();
   document.querySelector(".widgetgrid-scroller")?.scrollTo(120, 0);
@@ -152,7 +155,7 @@ test("a figure that is partly covered by the names fades out beside them", async
 });
 
 test("the name of a sorted column is level with the other names", async () => {
-  await show({}, { sortInfo: { field: "m0", direction: "DESC" } });
+  await show({ sortInfo: { field: "m0", direction: "DESC" } });
   await expect.element(page.getByText("m0▼")).toBeVisible();
   const topOf = (column: string) => boxOf(`[data-header-id=${column}] > span`)?.top;
   expect(topOf("m0")).toBe(topOf("m1"));
@@ -168,7 +171,7 @@ test.each([
   const headerTrees = [{ id: "member" }, { id: "own" }];
   const headerMap = { ...makeSwapGrid().columns.headerMap, own };
   const records = makeSwapGrid().records.slice(0, count);
-  await show({}, { columns: { headerTrees, headerMap }, records });
+  await show({ columns: { headerTrees, headerMap }, records });
   await document.fonts.ready;
   const label = document.querySelector("[data-header-id=own] > span");
   await expect.poll(() => (boxOf(".widgetgrid-header")?.height ?? 0) > 100).toBe(true);
@@ -189,7 +192,7 @@ test("new columns replace all old headers, even if a group and its column had th
       ]),
     ),
   });
-  const { grid } = await show({}, { columns: describe("month", "week") });
+  const { grid } = await show({ columns: describe("month", "week") });
   onTestFinished(grid.mount());
   await expect.element(page.getByText("weeks")).toBeVisible();
   grid.host.widgetRecord.apply({ swapGrid: { columns: describe("day") } });
@@ -292,8 +295,7 @@ test("when the view is drawn for another widget, it shows the rows of that widge
 });
 
 test("keys expand rows, and Enter or a digit starts to edit a figure", async () => {
-  const saveFigure = vi.fn();
-  const { grid, sendRequest } = await show({ saveFigure });
+  const { grid, sendRequest, listEntered } = await showForEntry();
   const scroller = document.querySelector<HTMLElement>(".widgetgrid-scroller");
   scroller?.focus();
   await userEvent.keyboard("{ArrowDown}{ArrowRight}");
@@ -306,23 +308,21 @@ test("keys expand rows, and Enter or a digit starts to edit a figure", async () 
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByRole("textbox", { name: "Forecast" })).toHaveValue("5");
   await userEvent.keyboard("{Escape}7{Enter}");
-  expect(saveFigure.mock.calls.map(([place, value]) => [place.line.row.rowId, value])).toEqual([
-    ["r1", 7],
-  ]);
+  expect(listEntered()).toEqual([["r1", 7]]);
   await userEvent.keyboard("0,500{Enter}");
   await expect.element(page.getByRole("textbox")).toBeInvalid();
   await userEvent.keyboard("{Control>}a{/Control}(9){Enter}");
-  expect(saveFigure.mock.lastCall?.[1]).toBe(-9);
+  expect(listEntered().at(-1)).toEqual(["r1", -9]);
   await userEvent.keyboard("8{Escape}");
   await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
-  expect(saveFigure).toHaveBeenCalledTimes(2);
+  expect(listEntered()).toHaveLength(2);
   expect(document.activeElement).toBe(scroller);
   expect(grid.rows.lines[1]?.row?.own).toBe("5");
 });
 
 test("the current cell tells screen readers whether its row is checked, selected and expanded", async () => {
   const records = makeSwapGrid().records.map((record) => ({ ...record, checked: false }));
-  const { grid } = await show({}, { records });
+  const { grid } = await show({ records });
   const scroller = document.querySelector<HTMLElement>(".widgetgrid-scroller");
   const readCurrent = () => {
     const cell = document.getElementById(scroller?.getAttribute("aria-activedescendant") ?? "");
@@ -367,10 +367,6 @@ function openMessage(): HTMLElement {
   document.body.append(message);
   return button;
 }
-
-/** Returns the keys of the rows and the figures that were entered. */
-const listEntered = (onEdited: Mock<GridActions["saveFigure"]>) =>
-  onEdited.mock.calls.map(([{ line }, value]) => [line.key, value]);
 
 /** Events during which the field of a figure loses the focus. Some of them give it back. */
 const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unknown>>> = {
@@ -444,24 +440,22 @@ const interruptions: Readonly<Record<string, (field: HTMLElement) => Promise<unk
 test.each(Object.entries(interruptions))(
   "the user can finish a figure after %s",
   async (name, interrupt) => {
-    const saveFigure = vi.fn<GridActions["saveFigure"]>();
-    await show({ saveFigure });
+    const { listEntered } = await showForEntry();
     const cells = "[data-pane=middle-rows] .grid-row > :nth-child(2)";
     await userEvent.click(document.querySelectorAll(cells)[4] as Element);
     await userEvent.keyboard("25");
     await interrupt(page.getByRole("textbox").element() as HTMLElement);
-    expect(saveFigure).not.toHaveBeenCalled();
+    expect(listEntered()).toEqual([]);
     await userEvent.keyboard(name.startsWith("a mask") ? "00" : "000");
     await expect.element(page.getByRole("textbox")).toHaveValue("25000");
     await userEvent.click(document.querySelectorAll(cells)[6] as Element);
-    expect(listEntered(saveFigure)).toEqual([["r4", 25000]]);
+    expect(listEntered()).toEqual([["r4", 25000]]);
     await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
   },
 );
 
 test("a key that leaves the cell saves its figure, and the next digits are for the next cell", async () => {
-  const saveFigure = vi.fn<GridActions["saveFigure"]>();
-  await show({ saveFigure });
+  const { listEntered } = await showForEntry();
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
   await userEvent.keyboard("57{ArrowDown}12{Tab}33{ArrowUp}8{Shift>}{Tab}{/Shift}90{ArrowRight}4");
@@ -471,7 +465,7 @@ test("a key that leaves the cell saves its figure, and the next digits are for t
     "{ArrowLeft}{Backspace}7{ArrowRight}4{ArrowLeft}{F2}{ArrowRight}1{Enter}",
   );
   await userEvent.keyboard("23{ArrowLeft}{ArrowRight>3/}4{PageUp}5{Enter}");
-  expect(listEntered(saveFigure)).toEqual([
+  expect(listEntered()).toEqual([
     ["r4", 57],
     ["r5", 12],
     ["r6", 33],
@@ -485,14 +479,13 @@ test("a key that leaves the cell saves its figure, and the next digits are for t
 });
 
 test("Tab moves down a list of figures, and digits after the last row are ignored", async () => {
-  const saveFigure = vi.fn<GridActions["saveFigure"]>();
-  await show({ saveFigure }, { records: makeSwapGrid().records.slice(0, 4) });
+  const { listEntered } = await showForEntry({ records: makeSwapGrid().records.slice(0, 4) });
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[0] as Element);
   await userEvent.keyboard(
     "57{Tab}{Tab}33{Tab}{Shift>}{Tab}{/Shift}34{Tab}12{Tab}90{Enter}91{Tab}",
   );
-  expect(listEntered(saveFigure)).toEqual([
+  expect(listEntered()).toEqual([
     ["r0", 57],
     ["r2", 33],
     ["r2", 34],
@@ -508,16 +501,15 @@ test.each([
   ["{ArrowRight}", "{ArrowLeft}"],
   ["{Tab}", "{Shift>}{Tab}{/Shift}"],
 ])("when %s has led past the last cell, digits are ignored until %s", async (on, back) => {
-  const saveFigure = vi.fn<GridActions["saveFigure"]>();
   const { columns, records } = makeSwapGrid();
   const headerTrees = [{ id: "member" }, { id: "own" }];
   const few = { columns: { ...columns, headerTrees }, records: records.slice(0, 3), rowTotals: [] };
-  await show({ saveFigure }, few);
+  const { listEntered } = await showForEntry(few);
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :first-child");
   await userEvent.click(cells[0] as Element);
   // A held arrow stops at the last cell.
   await userEvent.keyboard(`7{ArrowDown>5/}12${on}90{Enter}91${back}34{Enter}`);
-  expect(listEntered(saveFigure)).toEqual([
+  expect(listEntered()).toEqual([
     ["r0", 7],
     ["r2", 12],
     ["r2", 34],
@@ -525,17 +517,15 @@ test.each([
 });
 
 test("a figure that starts with a minus sign is ignored, even on keyboards that need Shift for digits", async () => {
-  const saveFigure = vi.fn<GridActions["saveFigure"]>();
-  await show({ saveFigure });
+  const { listEntered } = await showForEntry();
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
   await userEvent.keyboard("-{Shift>}12{/Shift}{Enter}{NumLock}7{Enter}");
-  expect(listEntered(saveFigure)).toEqual([["r4", 7]]);
+  expect(listEntered()).toEqual([["r4", 7]]);
 });
 
 test("before the page closes, a valid figure is saved, and the browser warns about an invalid one", async () => {
-  const saveFigure = vi.fn<GridActions["saveFigure"]>();
-  await show({ saveFigure });
+  const { listEntered } = await showForEntry();
   const isPageFree = () => dispatchEvent(new Event("beforeunload", { cancelable: true }));
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
@@ -543,12 +533,11 @@ test("before the page closes, a valid figure is saved, and the browser warns abo
   expect(isPageFree()).toBe(false);
   await userEvent.keyboard("{Backspace}{Backspace}7");
   expect(isPageFree()).toBe(true);
-  expect(listEntered(saveFigure)).toEqual([["r4", 57]]);
+  expect(listEntered()).toEqual([["r4", 57]]);
 });
 
 test("the user can start the next figure while a mask makes the grid inert", async () => {
-  const saveFigure = vi.fn<GridActions["saveFigure"]>();
-  await show({ saveFigure });
+  const { listEntered } = await showForEntry();
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
   await userEvent.keyboard("12{Enter}");
@@ -560,7 +549,7 @@ test("the user can start the next figure while a mask makes the grid inert", asy
   await userEvent.keyboard("{ArrowDown}7");
   around.inert = false;
   await userEvent.keyboard("5{Enter}");
-  expect(listEntered(saveFigure)).toEqual([
+  expect(listEntered()).toEqual([
     ["r4", 12],
     ["r5", 75],
   ]);
@@ -604,20 +593,18 @@ test.each([
 ])(
   "after a click in another window on the page, digits don't go into the grid: %s",
   async (html) => {
-    const saveFigure = vi.fn<GridActions["saveFigure"]>();
-    await show({ saveFigure });
+    const { listEntered } = await showForEntry();
     const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
     await userEvent.click(cells[4] as Element);
     await userEvent.keyboard("12{Enter}");
     await userEvent.click(addPart(html));
     await userEvent.keyboard("7{Enter}");
-    expect(listEntered(saveFigure)).toEqual([["r4", 12]]);
+    expect(listEntered()).toEqual([["r4", 12]]);
   },
 );
 
 test("a chat message doesn't go into the grid, even while the chat disables its field", async () => {
-  const saveFigure = vi.fn<GridActions["saveFigure"]>();
-  await show({ saveFigure });
+  const { listEntered } = await showForEntry();
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
   await userEvent.keyboard("12");
@@ -627,10 +614,10 @@ test("a chat message doesn't go into the grid, even while the chat disables its 
   await userEvent.keyboard("Hi");
   field.disabled = true;
   await userEvent.keyboard("7{Enter}");
-  expect(saveFigure).not.toHaveBeenCalled();
+  expect(listEntered()).toEqual([]);
   chat.style.visibility = "hidden";
   await userEvent.keyboard("5{Enter}");
-  expect(listEntered(saveFigure)).toEqual([["r4", 125]]);
+  expect(listEntered()).toEqual([["r4", 125]]);
 });
 
 test("shortcuts of the page work while a figure is being typed, but no other key reaches the page", async () => {
@@ -670,16 +657,12 @@ test("the page gets the keys that are pressed on the menu button of a column gro
     text: "This year",
     menuItems: [{ name: "customizeHeader", editor: true }],
   };
-  const openColumnMenu = vi.fn();
-  await show(
-    { openColumnMenu },
-    {
-      columns: {
-        headerTrees: [{ id: "member" }, { id: "year", children: [{ id: "sales" }, { id: "m0" }] }],
-        headerMap: { ...swapGrid.columns.headerMap, year: caption },
-      },
+  await show({
+    columns: {
+      headerTrees: [{ id: "member" }, { id: "year", children: [{ id: "sales" }, { id: "m0" }] }],
+      headerMap: { ...swapGrid.columns.headerMap, year: caption },
     },
-  );
+  });
   const button = page.getByRole("button", { name: "This year" }).element() as HTMLElement;
   button.focus();
   const marked = document.querySelector("[data-current]");
@@ -692,7 +675,7 @@ test("the page gets the keys that are pressed on the menu button of a column gro
   expect(onKey.mock.calls.flat()).toEqual(["Control", "k", "ArrowDown"]);
   expect(document.querySelector("[data-current]")).toBe(marked);
   await userEvent.keyboard("{Enter}");
-  expect(openColumnMenu).toHaveBeenCalledOnce();
+  await expect.element(page.getByRole("menu")).toBeVisible();
 });
 
 test("the header of a column group has a menu button only if the user can use the menu", async () => {
@@ -710,7 +693,7 @@ test("the header of a column group has a menu button only if the user can use th
     { id: "month", children: [{ id: "m0" }] },
     { id: "total", children: [{ id: "m1" }] },
   ];
-  await show({}, { columns: { headerTrees, headerMap: { ...headerMap, year, month, total } } });
+  await show({ columns: { headerTrees, headerMap: { ...headerMap, year, month, total } } });
   await expect.element(page.getByText("Year")).toBeVisible();
   const listButtons = () =>
     ["Year", "Month", "All Months"].filter((name) =>
@@ -724,7 +707,7 @@ test("the header of a column group has a menu button only if the user can use th
 
 test("returning to the grid marks a cell, even if the keys had led past the last one", async () => {
   const rows = { records: makeSwapGrid().records.slice(0, 3), rowTotals: [] };
-  await show({ saveFigure: () => undefined }, rows);
+  await showForEntry(rows);
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[2] as Element);
   const readMarked = () => document.querySelector("[data-current]")?.textContent;
@@ -735,8 +718,7 @@ test("returning to the grid marks a cell, even if the keys had led past the last
 });
 
 test("closing the on-screen keyboard saves a figure, but losing the focus otherwise doesn't", async () => {
-  const saveFigure = vi.fn<GridActions["saveFigure"]>();
-  await show({ saveFigure });
+  const { listEntered } = await showForEntry();
   await userEvent.dblClick(page.getByText("5", { exact: true }).first());
   await userEvent.keyboard("12");
   const field = page.getByRole("textbox").element() as HTMLElement;
@@ -748,34 +730,31 @@ test("closing the on-screen keyboard saves a figure, but losing the focus otherw
   const seen = { width: innerWidth, height: innerHeight * 0.6, offsetTop: 0, scale: 1 };
   vi.stubGlobal("visualViewport", Object.assign(new EventTarget(), seen));
   field.blur();
-  await expect.poll(() => listEntered(saveFigure)).toEqual([["r0", 123]]);
+  await expect.poll(listEntered).toEqual([["r0", 123]]);
   vi.unstubAllGlobals();
 });
 
 test("the keys continue from the clicked member, even if an answer moves its row", async () => {
-  const saveFigure = vi.fn<GridActions["saveFigure"]>();
-  const { grid } = await show({ saveFigure });
+  const { grid, listEntered } = await showForEntry();
   const end = grid.mount();
   const { records } = makeSwapGrid();
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
   grid.host.widgetRecord.apply({ swapGrid: { records: records.toReversed() } });
   await userEvent.keyboard("12{Enter}{ArrowDown}7{Enter}");
-  const entered = () => listEntered(saveFigure);
-  expect(entered()).toEqual([
+  expect(listEntered()).toEqual([
     ["r4", 12],
     ["r3", 7],
   ]);
   // The marked row is removed, and the next one takes its place.
   grid.host.widgetRecord.apply({ swapGrid: { records: records.toReversed().toSpliced(-4, 1) } });
   await userEvent.keyboard("250{Enter}{ArrowDown}8{Enter}");
-  expect(entered().slice(2)).toEqual([["r2", 8]]);
+  expect(listEntered().slice(2)).toEqual([["r2", 8]]);
   end();
 });
 
 test("entering figures continues at the same member after scrolling by touch and after a redraw", async () => {
-  const saveFigure = vi.fn<GridActions["saveFigure"]>();
-  const { drawAnew } = await show({ saveFigure });
+  const { drawAnew, listEntered } = await showForEntry();
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[3] as Element);
   await userEvent.keyboard("90");
@@ -786,7 +765,7 @@ test("entering figures continues at the same member after scrolling by touch and
   await userEvent.keyboard("3{ArrowDown}");
   await drawAnew();
   await userEvent.keyboard("7{Enter}");
-  expect(listEntered(saveFigure)).toEqual([
+  expect(listEntered()).toEqual([
     ["r3", 90],
     ["r4", 123],
     ["r5", 7],
@@ -795,15 +774,14 @@ test("entering figures continues at the same member after scrolling by touch and
 
 test("digits are ignored in the totals, even if new rows appear above them", async () => {
   const { records } = makeSwapGrid();
-  const saveFigure = vi.fn<GridActions["saveFigure"]>();
-  const { grid } = await show({ saveFigure }, { records: records.slice(0, 3) });
+  const { grid, listEntered } = await showForEntry({ records: records.slice(0, 3) });
   const end = grid.mount();
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[2] as Element);
   await userEvent.keyboard("7{ArrowDown}");
   grid.host.widgetRecord.apply({ swapGrid: { records: records.slice(0, 5) } });
   await userEvent.keyboard("8{ArrowUp}9{Enter}");
-  expect(listEntered(saveFigure)).toEqual([
+  expect(listEntered()).toEqual([
     ["r2", 7],
     ["r4", 9],
   ]);
@@ -811,8 +789,7 @@ test("digits are ignored in the totals, even if new rows appear above them", asy
 });
 
 test("a double click edits the member of its first click, even if an answer moves the rows", async () => {
-  const saveFigure = vi.fn<GridActions["saveFigure"]>();
-  const { grid } = await show({ saveFigure });
+  const { grid, listEntered } = await showForEntry();
   const end = grid.mount();
   const { records } = makeSwapGrid();
   const cell = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)")[4];
@@ -820,7 +797,7 @@ test("a double click edits the member of its first click, even if an answer move
   document.addEventListener("click", answer, { once: true });
   await userEvent.dblClick(cell as Element);
   await userEvent.keyboard("12{Enter}{ArrowDown}7{Enter}");
-  expect(listEntered(saveFigure)).toEqual([
+  expect(listEntered()).toEqual([
     ["r4", 12],
     ["r5", 7],
   ]);
@@ -833,8 +810,7 @@ test.each([
 ])(
   "the field of a figure scrolls with its cell, and accepts digits while it is out of view: %o",
   async (far) => {
-    const saveFigure = vi.fn<GridActions["saveFigure"]>();
-    await show({ saveFigure });
+    const { listEntered } = await showForEntry();
     const scroller = document.querySelector(".widgetgrid-scroller");
     const cell = [...document.querySelectorAll("[data-pane=middle-rows] .grid-row")][4]
       ?.children[1];
@@ -844,7 +820,7 @@ test.each([
     const { top, left } = measure();
     scroller?.scrollTo(20, 30);
     await expect.poll(measure).toMatchObject({ top: top - 30, left: left - 20 });
-    expect(saveFigure).not.toHaveBeenCalled();
+    expect(listEntered()).toEqual([]);
     const field = page.getByRole("textbox").element();
     const isOnTop = () => {
       const { left, top, width, height } = field.getBoundingClientRect();
@@ -852,11 +828,11 @@ test.each([
     };
     scroller?.scrollTo(far);
     await expect.poll(isOnTop).toBe(false);
-    expect(saveFigure).not.toHaveBeenCalled();
+    expect(listEntered()).toEqual([]);
     await userEvent.keyboard("3");
     await expect.poll(isOnTop).toBe(true);
     await userEvent.keyboard("{Enter}{ArrowDown}7{Enter}");
-    expect(listEntered(saveFigure)).toEqual([
+    expect(listEntered()).toEqual([
       ["r4", 123],
       ["r5", 7],
     ]);
@@ -878,18 +854,16 @@ const presses: Readonly<Record<string, (cell: Element) => Promise<unknown>>> = {
 };
 
 test.each(Object.entries(presses))("a figure is saved by a click %s", async (_, press) => {
-  const saveFigure = vi.fn<GridActions["saveFigure"]>();
-  await show({ saveFigure });
+  const { listEntered } = await showForEntry();
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
   await userEvent.keyboard("25");
   await press(cells[6] as Element);
-  await expect.poll(() => listEntered(saveFigure)).toEqual([["r4", 25]]);
+  await expect.poll(listEntered).toEqual([["r4", 25]]);
 });
 
 test("a double click starts the next figure, whether or not the previous one was finished", async () => {
-  const saveFigure = vi.fn<GridActions["saveFigure"]>();
-  await show({ saveFigure });
+  const { listEntered } = await showForEntry();
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.dblClick(cells[4] as Element);
   await userEvent.keyboard("25");
@@ -897,7 +871,7 @@ test("a double click starts the next figure, whether or not the previous one was
   await userEvent.keyboard("7{Enter}");
   await userEvent.dblClick(cells[7] as Element);
   await userEvent.keyboard("8{Enter}");
-  expect(listEntered(saveFigure)).toEqual([
+  expect(listEntered()).toEqual([
     ["r4", 25],
     ["r6", 7],
     ["r7", 8],
@@ -908,8 +882,7 @@ test("leaving an invalid figure shows a message, and the user can enter the next
   const fireEvent = vi.fn();
   vi.stubGlobal("GlobalEvents", { fireEvent });
   vi.stubGlobal("RESOURCES", texts);
-  const saveFigure = vi.fn<GridActions["saveFigure"]>();
-  await show({ saveFigure });
+  const { listEntered } = await showForEntry();
   const cells = document.querySelectorAll("[data-pane=middle-rows] .grid-row > :nth-child(2)");
   await userEvent.click(cells[4] as Element);
   await userEvent.keyboard("1,2{Enter}");
@@ -922,7 +895,7 @@ test("leaving an invalid figure shows a message, and the user can enter the next
   // The first message appeared with the click, so the user may not have read it.
   const msg = "1,2 was not saved for Store 4.\n7, was not saved for Store 6.";
   expect(fireEvent.mock.lastCall).toEqual(["error", { msg }]);
-  expect(listEntered(saveFigure)).toEqual([
+  expect(listEntered()).toEqual([
     ["r6", 50],
     ["r7", 234],
   ]);
@@ -967,8 +940,8 @@ test("a cell shows an entered figure at once, and the previous one again if the 
 });
 
 test("a double click on a window above the grid does nothing in the grid", async () => {
-  const handleCellDoubleClick = vi.fn();
-  await show({ handleCellDoubleClick });
+  const { grid } = await show();
+  const handleDoubleClick = vi.spyOn(grid.clicks, "handleDoubleClick");
   const cell = page.getByText("Store 2", { exact: true });
   const { left, top } = cell.element().getBoundingClientRect();
   const above = document.createElement("button");
@@ -977,9 +950,9 @@ test("a double click on a window above the grid does nothing in the grid", async
   above.onclick = () => above.remove();
   document.body.append(above);
   await page.getByText("Cancel").dblClick({ position: { x: 5, y: 5 } });
-  expect(handleCellDoubleClick).not.toHaveBeenCalled();
+  expect(handleDoubleClick).not.toHaveBeenCalled();
   await cell.dblClick();
-  expect(handleCellDoubleClick).toHaveBeenCalledOnce();
+  expect(handleDoubleClick).toHaveBeenCalledOnce();
 });
 
 test("after a menu is closed, the keys continue from the cell to which it belongs", async () => {
@@ -1008,7 +981,7 @@ const rows = {
 };
 
 test("for screen readers, the empty header above row headers has a name", async () => {
-  await show({}, { rows });
+  await show({ rows });
   expect(page.getByRole("columnheader", { name: texts.MEASURES }).query()).not.toBeNull();
 });
 
@@ -1022,7 +995,7 @@ function makeRowHeaders() {
 }
 
 test("the header of several rows stays visible while one of these rows is", async () => {
-  await show({}, { rows: makeRowHeaders() });
+  await show({ rows: makeRowHeaders() });
   const name = page.getByText("All stores", { exact: true });
   await expect.element(name).toBeVisible();
   document.querySelector(".widgetgrid-scroller")?.scrollTo(0, 2400);
@@ -1033,13 +1006,13 @@ test("the header of several rows stays visible while one of these rows is", asyn
 
 test("a row header that was entered on several lines is shown on one line", async () => {
   const r1 = { dataIndex: "r1", text: "Müller\r\nGhent", width: 200 };
-  await show({}, { rows: { ...rows, headerMap: { r1 } } });
+  await show({ rows: { ...rows, headerMap: { r1 } } });
   const name = page.getByText("Müller").last().element();
   expect(name.getBoundingClientRect().height).toBeLessThan(25);
 });
 
 test("the arrow keys lead from a figure to the header of its row, and on to the header of its group", async () => {
-  await show({}, { rows: makeRowHeaders() });
+  await show({ rows: makeRowHeaders() });
   const current = () => document.querySelector(".widgetgrid-scroller [data-current]")?.textContent;
   await userEvent.click(page.getByText("1,234").nth(2));
   const seen: unknown[] = [];
@@ -1059,7 +1032,7 @@ test("a small chart has its figures as its name, and shows them beside its point
   };
   const records = [{ rowId: "r0", trend: '[["May", 1200], ["June", null], ["July", 900]]' }];
   const columns = { headerTrees: [{ id: "trend" }], headerMap: { trend } };
-  await show({}, { columns, records, rowTotals: [] });
+  await show({ columns, records, rowTotals: [] });
   const chart = page.getByRole("img", { name: "1200 €; 900 €" });
   await expect.element(chart).toBeVisible();
   expect(chart.element().textContent).toBe("1200 €900 €");
@@ -1069,7 +1042,7 @@ test("a finger that rests on a small chart shows a value above itself until it i
   const trend = { dataIndex: "trend", width: 100, hasSparkChart: true };
   const records = Array.from({ length: 5 }, () => ({ trend: '[["May", 12], ["June", 9]]' }));
   const columns = { headerTrees: [{ id: "trend" }], headerMap: { trend } };
-  await show({}, { columns, records, rowTotals: [] });
+  await show({ columns, records, rowTotals: [] });
   const finger = hand.fingerOn(page.getByRole("img").last());
   await finger.press([10, 9]);
   const tip = page.getByText("May: 12", { exact: true });
@@ -1081,10 +1054,9 @@ test("a finger that rests on a small chart shows a value above itself until it i
 });
 
 test("the menu button of a total works if rows have headers", async () => {
-  const openCellMenu = vi.fn();
-  await show({ openCellMenu }, { rows });
+  const { grid } = await show({ rows });
   await userEvent.click(document.querySelector(".row-group-menu-icon") as Element);
-  expect(openCellMenu.mock.lastCall?.[0].line.row.rowId).toBe("total");
+  expect(grid.menu.target?.cell?.line.row?.rowId).toBe("total");
 });
 
 test.each(["left", "right"])(
@@ -1097,7 +1069,7 @@ test.each(["left", "right"])(
       headers.map((header, index) => [header.dataIndex, { ...header, width: widths[index] }]),
     );
     const headerTrees = headers.map(({ dataIndex }) => ({ id: dataIndex }));
-    await show({}, { columns: { headerTrees, headerMap } });
+    await show({ columns: { headerTrees, headerMap } });
     await document.fonts.ready;
     const listLines = (column: string) => {
       const label = document.querySelector(`[data-header-id=${column}] > .customHeaderLabel`);
@@ -1150,19 +1122,18 @@ test("dragging the edge of a header resizes its column, and never sorts", async 
 });
 
 test.each([
-  [".open-control", "expands", { onCheck: 0, isOpen: true }],
-  [".grid-checkbox-input", "checks", { onCheck: 1, isOpen: false }],
-])("a click that slips off %s still %s the row, and selects nothing", async (control, _, done) => {
-  const [handleCellClick, setRowChecked] = [vi.fn(), vi.fn()];
+  [".open-control", "expands", { isChecked: false, isExpanded: true }],
+  [".grid-checkbox-input", "checks", { isChecked: true, isExpanded: false }],
+])("a click that slips off %s still %s the row, and selects nothing", async (control, _, state) => {
   const records = makeSwapGrid().records.map((row) => ({ ...row, checked: false }));
-  const { grid } = await show({ handleCellClick, setRowChecked }, { records });
+  const { grid } = await show({ records });
+  const handleClick = vi.spyOn(grid.clicks, "handleClick");
   const row = page.getByRole("rowheader", { name: "Store 1", exact: true });
   await expect.element(row).toBeVisible();
   const pressed = page.elementLocator(row.element().querySelector(control) as Element);
   await userEvent.dragAndDrop(pressed, row, { targetPosition: { x: 100, y: 12 } });
-  expect(setRowChecked).toHaveBeenCalledTimes(done.onCheck);
-  expect(grid.rows.lines.some(({ isExpanded }) => isExpanded)).toBe(done.isOpen);
-  expect(handleCellClick).not.toHaveBeenCalled();
+  expect(grid.rows.lines.find(({ key }) => key === "r1")).toMatchObject(state);
+  expect(handleClick).not.toHaveBeenCalled();
 });
 
 test("a click that slips off the menu button of a header doesn't sort", async () => {
@@ -1181,7 +1152,7 @@ test("a total at the right edge gets the width that the user drags, even if ther
   const total = { dataIndex: "total", headerSubType: "totalData", locked: true, width: 150 };
   const headerMap = { ...columns.headerMap, total };
   const headerTrees = [...columns.headerTrees, { id: "total" }];
-  const { grid, listSavedWidths } = await show({}, { columns: { headerTrees, headerMap } });
+  const { grid, listSavedWidths } = await show({ columns: { headerTrees, headerMap } });
   await expect.poll(() => grid.columns.sections.right.width).toBe(150);
   const handle = document.querySelector("[data-header-id=total] .resize-handle") as Element;
   const targetPosition = { x: 410, y: 10 };
@@ -1279,8 +1250,7 @@ test.each(["pointermove", "lostpointercapture"])(
 );
 
 test("a dragged header is dropped at the pointer, even if the mouse wheel has scrolled the columns", async () => {
-  const saveColumnMove = vi.fn();
-  await show({ saveColumnMove });
+  const { sendRequest } = await show();
   const header = document.querySelector("[data-header-id=sales]");
   const drag = (type: string, clientX: number) =>
     header?.dispatchEvent(
@@ -1292,7 +1262,7 @@ test("a dragged header is dropped at the pointer, even if the mouse wheel has sc
   const { right = 0 } = boxOf("[data-header-id=m2]") ?? {};
   drag("pointermove", right);
   drag("pointerup", right);
-  expect(saveColumnMove.mock.lastCall?.[0].neighbour.colId).toBe("m2");
+  expect(sendRequest.mock.lastCall?.[0]).toMatchObject({ action: "movecolumns", newIndex: "m2" });
 });
 
 test.each([
@@ -1302,8 +1272,7 @@ test.each([
 ])(
   "a finger drags a header only after a long press, and not while the page scrolls: $restMs ms, scrolling: $isRolling",
   async (given) => {
-    const saveColumnMove = vi.fn();
-    const { sendRequest } = await show({ saveColumnMove });
+    const { sendRequest } = await show();
     const header = document.querySelector("[data-header-id=m0]") as Element;
     const { left = 0 } = boxOf("[data-header-id=sales]") ?? {};
     const x = left - header.getBoundingClientRect().left;
@@ -1321,9 +1290,8 @@ test.each([
     await Promise.all([pressed, moveBy(0.2)]);
     for (const share of [0.4, 0.6, 0.8, 1]) await moveBy(share);
     await finger.lift();
-    const neighbours = saveColumnMove.mock.calls.map(([{ neighbour }]) => neighbour.colId);
-    expect(neighbours).toEqual(given.neighbours);
-    expect(sendRequest).not.toHaveBeenCalled();
+    expect(sendRequest.mock.calls.map(([{ newIndex }]) => newIndex)).toEqual(given.neighbours);
+    sendRequest.mockClear();
     // Keys and screen readers cause the same click.
     document.querySelector<HTMLElement>("[data-header-id=sales]")?.click();
     await vi.waitFor(() => expect(sendRequest).toHaveBeenCalled());
@@ -1334,8 +1302,7 @@ test("on a zoomed page, drags follow the pointer even if the browser reports pos
   mockIgnoredZoom();
   document.body.style.zoom = "2";
   onTestFinished(() => void document.body.style.removeProperty("zoom"));
-  const saveColumnMove = vi.fn();
-  const { grid } = await show({ saveColumnMove });
+  const { grid, sendRequest } = await show();
   const widthOf = () => grid.columns.sections.middle.columns[0]?.width;
   point("sales", "pointerdown", 400);
   point("sales", "pointermove", 460);
@@ -1353,7 +1320,7 @@ test("on a zoomed page, drags follow the pointer even if the browser reports pos
   const end = boxOf("[data-header-id=own]")?.right;
   expect(boxOf(".widgetgrid-drop-line")?.left).toBeCloseTo(end ?? 0, 0);
   drag("pointerup", 2 * (left + 70));
-  expect(saveColumnMove.mock.lastCall?.[0].neighbour.colId).toBe("own");
+  expect(sendRequest.mock.lastCall?.[0]).toMatchObject({ action: "movecolumns", newIndex: "own" });
 });
 
 test("on a scaled page, edges follow the pointer, and the field of a figure covers its cell", async () => {

@@ -99,8 +99,8 @@ test("checking, expanding and scrolling send one request each, and don't block t
   const ask = vi.spyOn(grid.host, "sendRequest");
   const [first, second] = grid.rows.lines;
   if (!first || !second) throw new Error("The grid has no rows.");
-  grid.actions.setRowChecked(first, true, false);
-  grid.actions.setRowChecked(second, true, false);
+  grid.checkedMembers.check(first, true, false);
+  grid.checkedMembers.check(second, true, false);
   void grid.rowExpansion.expand(first);
   grid.rows.setVisibleRange(115, 130);
   await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(4));
@@ -115,9 +115,9 @@ test("if the answers to several clicks on checkboxes are lost, one silent reload
   const [first, second] = grid.rows.lines;
   if (!first || !second) throw new Error("The grid has no rows.");
   server.fail("viewer/DataHandler.ashx", { status: 504, isDone: true, times: 3 });
-  grid.actions.setRowChecked(first, true, false);
-  grid.actions.setRowChecked(second, true, false);
-  grid.actions.setRowChecked(second, false, false);
+  grid.checkedMembers.check(first, true, false);
+  grid.checkedMembers.check(second, true, false);
+  grid.checkedMembers.check(second, false, false);
   await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   expect(grid.rows.lines.slice(0, 2).map(({ isChecked }) => isChecked)).toEqual([true, false]);
   expect(grid.listTotals()[0]?.this_1).toBe(first.row?.this_1);

@@ -11,8 +11,10 @@ import { type ColumnDef, flattenColumns, isEditable } from "./columns/ColumnDef.
 import { GridColumns } from "./columns/GridColumns.ts";
 import { FigureEntry } from "./entering/FigureEntry.ts";
 import { SentFigures } from "./entering/SentFigures.ts";
-import { type GridActions, type GridCell, makeGridActions } from "./GridActions.ts";
+import type { GridCell } from "./GridCell.ts";
 import type { GridHost } from "./GridHost.ts";
+import { CellClicks } from "./members/CellClicks.ts";
+import { CheckedMembers } from "./members/CheckedMembers.ts";
 import { memberSideOf } from "./members/cellMember.ts";
 import { MemberSelection } from "./members/MemberSelection.ts";
 import { GridMenu } from "./menus/GridMenu.ts";
@@ -80,8 +82,9 @@ export class GridWidget {
   readonly figureEntry = new FigureEntry(this);
   readonly sentFigures = new SentFigures(this);
   readonly selection = new MemberSelection(this);
-  readonly actions: GridActions;
-  readonly menu: GridMenu;
+  readonly checkedMembers = new CheckedMembers(this);
+  readonly clicks = new CellClicks(this);
+  readonly menu = new GridMenu(this);
   readonly #id = uuid();
   /** How many views on the page show this grid. The same widget can be on the page twice. */
   #mountCount = 0;
@@ -99,8 +102,6 @@ export class GridWidget {
       onIdle: () => this.figureEntry.detachDraftIfCellGone(),
     });
     this.rows = new ServerRowStore(this.pendingChanges, this.rowExpansion.loadMissingChildren);
-    this.actions = makeGridActions(this);
-    this.menu = new GridMenu(this);
     observeFields(this, { hiddenColumnsWithFigures: computedStruct });
     this.showLoadedRows();
   }
@@ -118,7 +119,7 @@ export class GridWidget {
       endFigures();
       endChanges();
       this.rows.cancelLoading();
-      this.actions.cancelPendingClick();
+      this.clicks.cancelPendingClick();
       this.#mountCount -= 1;
       // If the user has opened another dashboard, save the figure that they were typing. If the host page
       // doesn't report the new dashboard yet, the timeout below saves it.
@@ -315,10 +316,6 @@ export class GridWidget {
   #isEditableRow(row: ServerRow): boolean {
     const header = findHeader(String(row["member-field"]), this.state.gridData.rows);
     return header !== undefined && isEditable({ header });
-  }
-
-  showCheckedTotals(): void {
-    void this.setTotalsHidden("hideGridCheckedTotals", false);
   }
 
   /** Hides or shows one kind of totals. Resolves to false if the server has refused this. */

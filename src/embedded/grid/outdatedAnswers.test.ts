@@ -70,7 +70,7 @@ async function start(title: string, titleOfOther = "") {
       const line = into.findLine(String(members[row]));
       const column = into.columns.shownColumns.find(({ def }) => def.colId === "own_figure");
       if (!line || !column) throw new Error("There is no such cell.");
-      into.actions.saveFigure({ line, def: column.def, isTotal: false }, value);
+      void into.sentFigures.save({ line, def: column.def, isTotal: false }, value);
     },
     /**
      * The figures reach the server in reverse order, and the answers arrive in reverse order, too. So the

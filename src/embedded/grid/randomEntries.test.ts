@@ -4,7 +4,7 @@ import { isObject, type JsonObject, toList } from "../../shared/core/json.ts";
 import { GridCursor } from "../../shared/grid-cells/GridCursor.ts";
 import { GridKeys } from "./drawing/GridKeys.ts";
 import type { GridPanes } from "./drawing/GridPanes.ts";
-import type { GridCell } from "./GridActions.ts";
+import type { GridCell } from "./GridCell.ts";
 import { findOrCreateGrid, type GridWidget } from "./GridWidget.ts";
 import {
   copy,

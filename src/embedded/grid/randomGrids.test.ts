@@ -3,6 +3,7 @@ import { createRandom } from "../../../tests/createRandom.ts";
 import { toObject } from "../../shared/core/json.ts";
 import { changeGrid } from "./changeGrid.ts";
 import { flattenColumns } from "./columns/ColumnDef.ts";
+import { saveColumnMove } from "./columns/saveColumnMove.ts";
 import { findOrCreateGrid, type GridWidget } from "./GridWidget.ts";
 import {
   copy,
@@ -116,7 +117,7 @@ class RandomUser {
       const { grid } = this.#opened;
       const line = this.#choose(({ isChecked }) => isChecked !== undefined);
       if (!line?.row?.hostcode) return "nothing";
-      grid.actions.setRowChecked(line, !line.isChecked, false);
+      grid.checkedMembers.check(line, !line.isChecked, false);
       this.#ticks.set(line.row.hostcode, line.isChecked === true);
       return line.row.hostcode;
     },
@@ -130,10 +131,11 @@ class RandomUser {
       void changeGrid(this.#opened.grid, { addedColumnType: "average", dataIndex: "sales" }),
     remove: () => void changeGrid(this.#opened.grid, { removedColumnDataIndex: "average" }),
     move: () => {
-      const { columns, actions } = this.#opened.grid;
+      const { grid } = this.#opened;
+      const { columns } = grid;
       const [first, second] = columns.defs.filter(({ colId }) => /sales|stock/.test(colId));
       const move = second && columns.moveColumn(second, first);
-      if (move) actions.saveColumnMove(move);
+      if (move) void saveColumnMove(grid, move);
       return second?.colId;
     },
     mark: () =>

@@ -1,6 +1,6 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import type { GridCursor } from "../../../shared/grid-cells/GridCursor.ts";
-import type { GridCell } from "../GridActions.ts";
+import type { GridCell } from "../GridCell.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { GridKeys } from "./GridKeys.ts";
 import type { GridPanes } from "./GridPanes.ts";
@@ -55,10 +55,10 @@ export class CellGestures {
       return;
     }
     if (detail <= 1) this.#lastClick = { place: cell, time };
-    const { actions } = this.#grid;
+    const { checkedMembers, clicks } = this.#grid;
     if (target instanceof HTMLInputElement) {
-      actions.setRowChecked(cell.line, target.checked, shiftKey);
-    } else if (!this.#activateControl(cell, target)) actions.handleCellClick(cell, event);
+      checkedMembers.check(cell.line, target.checked, shiftKey);
+    } else if (!this.#activateControl(cell, target)) clicks.handleClick(cell, event);
   }
 
   handleDoubleClick(event: MouseEvent): void {
@@ -68,7 +68,7 @@ export class CellGestures {
     const cell = this.#findFirstClickedCell(event) ?? found;
     this.#cursor.moveToVisibleCell(this.#keys.positionOfCell(cell));
     const isOpened = this.#grid.figureEntry.editMarkedCell(this.#cursor);
-    if (!isOpened) this.#grid.actions.handleCellDoubleClick(cell, event);
+    if (!isOpened) this.#grid.clicks.handleDoubleClick(cell, event);
   }
 
   /**
@@ -95,9 +95,10 @@ export class CellGestures {
     const control = target.closest(CONTROL_SELECTOR);
     if (!control) return false;
     if (control.matches(".open-control")) this.#grid.rowExpansion.toggle(place.line);
-    else if (control.matches(".enable-subtotals-control")) this.#grid.showCheckedTotals();
+    else if (control.matches(".enable-subtotals-control"))
+      void this.#grid.setTotalsHidden("hideGridCheckedTotals", false);
     else if (control.matches(".barcode-icon")) this.shownBarcode = place.cell.textContent;
-    else this.#grid.actions.openCellMenu(place, control);
+    else this.#grid.menu.openForCell(place, control);
     return true;
   }
 }

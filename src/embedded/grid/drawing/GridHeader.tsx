@@ -159,7 +159,7 @@ function Header({ header, top, height, sorting, grid, gestures }: HeaderProps) {
           aria-haspopup="menu"
           onClick={(event) => {
             event.stopPropagation();
-            grid.actions.openColumnMenu(def, event.currentTarget);
+            grid.menu.openForColumn(def, event.currentTarget);
           }}
         />
       )}

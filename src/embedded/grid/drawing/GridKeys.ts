@@ -1,6 +1,6 @@
 import type { KeyboardGrid, KeyPress } from "../../../shared/grid-cells/GridCursor.ts";
 import type { CellPosition } from "../../../shared/grid-cells/moveByKey.ts";
-import type { GridCell } from "../GridActions.ts";
+import type { GridCell } from "../GridCell.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { GridPanes } from "./GridPanes.ts";
 import { COLUMN_EDGE_SELECTOR } from "./HeaderGestures.ts";

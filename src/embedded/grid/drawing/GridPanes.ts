@@ -14,7 +14,7 @@ import { WidgetCell } from "../cells/WidgetCell.ts";
 import type { WidgetCellLook } from "../cells/WidgetCellLook.ts";
 import { type GridColumn, SIDES, type Side } from "../columns/GridColumns.ts";
 import { formatWithUnitOf } from "../entering/numericEdit.ts";
-import type { GridCell } from "../GridActions.ts";
+import type { GridCell } from "../GridCell.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { GridLine } from "../rows/GridLine.ts";
 import type { TotalsRow } from "../rows/listTotals.ts";

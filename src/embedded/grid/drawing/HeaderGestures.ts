@@ -6,6 +6,7 @@ import { isTouchStoppingScroll, LONG_PRESS_MS } from "../../../shared/ui/input/L
 import { makeDashboardOpenCheck } from "../../host/page.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import type { PlacedHeader } from "../columns/GridColumns.ts";
+import { saveColumnMove } from "../columns/saveColumnMove.ts";
 import { saveColumnWidth } from "../columns/saveColumnWidth.ts";
 import type { GridWidget } from "../GridWidget.ts";
 
@@ -167,11 +168,12 @@ function makeResizeDrag(
 }
 
 function makeMoveDrag(
-  { actions, columns }: GridWidget,
+  grid: GridWidget,
   def: ColumnDef,
   left: number,
   header: HTMLElement,
 ): HeaderDrag {
+  const { columns } = grid;
   const dropTargets = def.isLocked ? [] : columns.listDropTargets(def);
   const lastTarget = dropTargets.at(-1);
   const scale = getElementScale(header);
@@ -194,7 +196,7 @@ function makeMoveDrag(
     },
     apply() {
       const move = lastTarget && columns.moveColumn(def, before?.def);
-      if (move) actions.saveColumnMove(move);
+      if (move) void saveColumnMove(grid, move);
     },
     revert: () => line.remove(),
   };

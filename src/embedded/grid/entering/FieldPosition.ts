@@ -1,7 +1,7 @@
 import { observeFields } from "../../../shared/core/observeFields.ts";
 import { getElementScale } from "../../../shared/ui/elementScale.ts";
 import type { GridPanes } from "../drawing/GridPanes.ts";
-import type { GridCell } from "../GridActions.ts";
+import type { GridCell } from "../GridCell.ts";
 import type { GridWidget } from "../GridWidget.ts";
 
 /** Keeps the input field over the cell whose figure the user is typing. */

@@ -5,7 +5,7 @@ import type { TrackedCell } from "../../../shared/grid-cells/TrackedCell.ts";
 import { firePageEvent } from "../../host/events.ts";
 import { getSid } from "../../host/page.ts";
 import { getDecimalSeparator } from "../../text/pageTexts.ts";
-import type { GridCell } from "../GridActions.ts";
+import type { GridCell } from "../GridCell.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import {
   applyKey,
@@ -170,7 +170,8 @@ export class FigureEntry {
       this.reportUnsavedFigure(
         makeUnsavedFigureMessage(this.#grid, unsaved.cell?.gridCell, unsaved.text),
       );
-    if (toSave) this.#grid.actions.saveFigure(toSave.cell.gridCell, toSave.value, toSave.cell.sid);
+    if (toSave)
+      void this.#grid.sentFigures.save(toSave.cell.gridCell, toSave.value, toSave.cell.sid);
     if (!isActive) this.#grid.sentFigures.sendLastFigure();
   }
 

@@ -4,7 +4,7 @@ import { getSid } from "../../host/page.ts";
 import { isTemporaryFailure } from "../../host/request.ts";
 import { onAnswerApplied } from "../../host/widgets.ts";
 import { getDecimalSeparator } from "../../text/pageTexts.ts";
-import type { GridCell } from "../GridActions.ts";
+import type { GridCell } from "../GridCell.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import type { PendingChange } from "../state/PendingChanges.ts";
 import { type FigureQueue, figureQueueOf } from "./FigureQueue.ts";
@@ -100,7 +100,10 @@ export class SentFigures {
     return this.#queue.findPendingValue(figureIdentityOf(this.#grid, cell));
   }
 
-  /** Sends a figure to the server. `sid` is the handle of the dashboard in which the user entered it. */
+  /**
+   * Shows a figure in its cell at once, and sends it to the server. `sid` is the handle of the dashboard in
+   * which the user entered it.
+   */
   save(cell: GridCell, value: number, sid = getSid()): Promise<void> {
     const pageChangeCount = this.#pageChangeCount;
     return figureQueueOf(sid).send({

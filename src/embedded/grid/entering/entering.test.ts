@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { type JsonObject, toObject, toObjects } from "../../../shared/core/json.ts";
 import { FIRST_CELL } from "../../../shared/grid-cells/TrackedCell.ts";
-import type { GridCell } from "../GridActions.ts";
+import type { GridCell } from "../GridCell.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { startGridPage } from "../gridFixture.ts";
 import { selectMember } from "../members/selectMember.ts";
@@ -178,7 +178,7 @@ test("drilling into a member after entering a figure shows the members below it,
   const { grid, enter, record } = await start();
   enter(0, "70");
   grid.figureEntry.endFigureKeepingRowOrder();
-  grid.actions.handleCellDoubleClick(placeOf(grid, 1), {} as MouseEvent);
+  grid.clicks.handleDoubleClick(placeOf(grid, 1), {} as MouseEvent);
   const records = grid.state.storedRows.map((_, index) => ({ rowId: `s${index}`, member: index }));
   record.apply({ swapGrid: { records } });
   expect(grid.rows.lines.map(({ row }) => row?.member)).toEqual(records.map((_, index) => index));
@@ -354,7 +354,7 @@ test.each([
     const header = { dataIndex: "c", text: "Invoice 5", ...more };
     const columns = { headerTrees: [{ id: "c" }], headerMap: { c: header } };
     record.apply({ selectedBys: [{ byType, keyId: 1, drillOrder: 1 }], swapGrid: { columns } });
-    grid.actions.saveFigure({ ...find(id, "Invoice 5"), isTotal: false }, 12);
+    void grid.sentFigures.save({ ...find(id, "Invoice 5"), isTotal: false }, 12);
     await vi.waitFor(() => expect(posted).toHaveLength(1));
     expect(posted[0]?.body).toMatchObject({ focusId, focusPath: [{ hostCode: focusId }] });
   },
@@ -546,7 +546,7 @@ test("after entering figures on a later page, the user stays on this page", asyn
   const names = () => grid.rows.lines.map(({ row }) => row?.member);
   const before = names();
   const sentCount = sent.length;
-  for (const row of [0, 1, 2]) grid.actions.saveFigure(placeOf(grid, row), 7);
+  for (const row of [0, 1, 2]) void grid.sentFigures.save(placeOf(grid, row), 7);
   await vi.waitFor(() => expect(posted).toHaveLength(3));
   await vi.waitFor(() => expect(sent.length).toBeGreaterThan(sentCount));
   await vi.waitFor(() => expect(grid.isIdle).toBe(true));
@@ -586,7 +586,7 @@ test("if the user goes to the next page while a figure is being saved, the total
     await isSaved;
     return fetch(...args);
   });
-  grid.actions.saveFigure(placeOf(grid, 3), 500);
+  void grid.sentFigures.save(placeOf(grid, 3), 500);
   await grid.rowLoader.loadPage(2);
   save();
   const sum = () => grid.listTotals().find(({ rowId }) => rowId === "total")?.own_figure;

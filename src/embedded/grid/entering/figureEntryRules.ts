@@ -5,7 +5,7 @@ import {
   moveByKey,
 } from "../../../shared/grid-cells/moveByKey.ts";
 import { getDecimalSeparator } from "../../text/pageTexts.ts";
-import type { GridCell } from "../GridActions.ts";
+import type { GridCell } from "../GridCell.ts";
 import { keyEffectsOf, type PressedKey } from "./figureKeys.ts";
 import {
   canBeInFigure,

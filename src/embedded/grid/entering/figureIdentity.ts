@@ -1,7 +1,7 @@
 import { format } from "../../../shared/text/texts.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import { isEditable } from "../columns/ColumnDef.ts";
-import type { GridCell } from "../GridActions.ts";
+import type { GridCell } from "../GridCell.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import {
   type CellMember,

@@ -13,10 +13,11 @@ export class CheckedMembers {
     this.#grid = grid;
   }
 
-  readonly check = (line: GridLine, isChecked: boolean, isRange: boolean): void => {
+  /** With `isRange`, changes all rows from the selected one to this one. */
+  check(line: GridLine, isChecked: boolean, isRange: boolean): void {
     if (isRange && this.#canCheckRanges) this.checkRange(line);
     else this.#setChecked([line], isChecked);
-  };
+  }
 
   /**
    * Checks all rows between the selected one and this one. If this one is already checked, unchecks them

@@ -1,6 +1,6 @@
 import { toKeyDimension } from "../../host/widgets.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
-import type { GridCell } from "../GridActions.ts";
+import type { GridCell } from "../GridCell.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { findHeader } from "../state/findHeader.ts";
 import type { GroupingLevel, HeaderInfo } from "../state/serverGrid.ts";

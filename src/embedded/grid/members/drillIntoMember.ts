@@ -1,7 +1,7 @@
 import { type JsonObject, toList, toObject } from "../../../shared/core/json.ts";
 import { changeMembersOfWidget, findWidgetComponent } from "../../host/widgets.ts";
 import { isMemberColumn } from "../columns/ColumnDef.ts";
-import type { GridCell } from "../GridActions.ts";
+import type { GridCell } from "../GridCell.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { widgetTypeOf } from "../state/readGridState.ts";
 import type { GroupingLevel } from "../state/serverGrid.ts";

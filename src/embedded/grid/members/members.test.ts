@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { ViewerRecord } from "../../../../sample-viewer/dashboard/ViewerRecord.ts";
 import type { JsonObject } from "../../../shared/core/json.ts";
 import { makeColumnDef } from "../columns/buildGridColumnDefs.ts";
-import type { GridCell } from "../GridActions.ts";
+import type { GridCell } from "../GridCell.ts";
 import { GridWidget } from "../GridWidget.ts";
 import { GridLine } from "../rows/GridLine.ts";
 import { drillIntoMember } from "./drillIntoMember.ts";
@@ -97,7 +97,7 @@ test.each([
 test("if the widget has no action for cells, a double click performs the action for selections", () => {
   const context = { gridActions: { cell: null, selection: "drill" } };
   const { grid, place, page } = start({ context }, rowAt("R-1"));
-  grid.actions.handleCellDoubleClick(place, CLICK);
+  grid.clicks.handleDoubleClick(place, CLICK);
   expect(page.updateWidgetContext).toHaveBeenCalled();
 });
 

@@ -9,7 +9,7 @@ import { isSameId } from "../../host/HostApi.ts";
 import { answerIfDashboardOpen, getSid } from "../../host/page.ts";
 import { buildServerAddress, request } from "../../host/request.ts";
 import { findWidgetComponent } from "../../host/widgets.ts";
-import type { GridCell } from "../GridActions.ts";
+import type { GridCell } from "../GridCell.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { widgetTypeOf } from "../state/readGridState.ts";
 import {

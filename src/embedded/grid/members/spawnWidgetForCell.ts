@@ -2,7 +2,7 @@ import { firePageEvent } from "../../host/events.ts";
 import { spawnWidget, toDashboardPosition } from "../../host/widgets.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import { isMemberColumn } from "../columns/ColumnDef.ts";
-import type { GridCell } from "../GridActions.ts";
+import type { GridCell } from "../GridCell.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { widgetTypeOf } from "../state/readGridState.ts";
 import { type CellMember, findCellMember, memberSideOf } from "./cellMember.ts";

@@ -4,7 +4,7 @@ import { makeDashboardOpenCheck } from "../../host/page.ts";
 import { getResourceText } from "../../text/pageTexts.ts";
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import { saveColumnWidth } from "../columns/saveColumnWidth.ts";
-import type { GridCell } from "../GridActions.ts";
+import type { GridCell } from "../GridCell.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { buildCellMenuTarget, buildColumnMenuTarget, type MenuTarget } from "./MenuTarget.ts";
 import { makeMenuItem } from "./menuItems.ts";

@@ -1,6 +1,6 @@
 import type { ColumnDef } from "../columns/ColumnDef.ts";
 import { readRowHeader } from "../columns/rowHeaders.ts";
-import type { GridCell } from "../GridActions.ts";
+import type { GridCell } from "../GridCell.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { findHeader } from "../state/findHeader.ts";
 import type { HeaderInfo, ServerMenuItem } from "../state/serverGrid.ts";

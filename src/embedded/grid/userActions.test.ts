@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { flattenColumns } from "./columns/ColumnDef.ts";
+import { saveColumnMove } from "./columns/saveColumnMove.ts";
 import { saveColumnWidth } from "./columns/saveColumnWidth.ts";
-import type { GridCell } from "./GridActions.ts";
+import type { GridCell } from "./GridCell.ts";
 import type { GridWidget } from "./GridWidget.ts";
 import { startGridPage } from "./gridFixture.ts";
 
@@ -31,7 +32,7 @@ async function openLastPages() {
 test("a click selects a member by its index among the rows of all pages", async () => {
   const { grid, posted, page } = await openLastPages();
   const place = placeOf(grid, 4);
-  grid.actions.handleCellClick(place, click());
+  grid.clicks.handleClick(place, click());
   await vi.advanceTimersByTimeAsync(249);
   expect(posted).toHaveLength(0);
   await vi.advanceTimersByTimeAsync(1);
@@ -52,10 +53,10 @@ test("a click selects a member by its index among the rows of all pages", async 
 test("a double click drills into a member without selecting it", async () => {
   const { grid, posted, page } = await openLastPages();
   const place = placeOf(grid, 4);
-  grid.actions.handleCellClick(place, click());
+  grid.clicks.handleClick(place, click());
   await vi.advanceTimersByTimeAsync(200);
-  grid.actions.handleCellClick(place, click());
-  grid.actions.handleCellDoubleClick(place, click());
+  grid.clicks.handleClick(place, click());
+  grid.clicks.handleDoubleClick(place, click());
   await vi.advanceTimersByTimeAsync(1000);
   expect(posted).toHaveLength(0);
   expect(page.updateWidgetContext.mock.calls).toMatchObject([
@@ -65,7 +66,7 @@ test("a double click drills into a member without selecting it", async () => {
 
 test("if the user quickly clicks on two members, only the second one is selected", async () => {
   const { grid, posted } = await openLastPages();
-  for (const row of [4, 5]) grid.actions.handleCellClick(placeOf(grid, row), click({ detail: 1 }));
+  for (const row of [4, 5]) grid.clicks.handleClick(placeOf(grid, row), click({ detail: 1 }));
   await vi.advanceTimersByTimeAsync(250);
   expect(posted).toMatchObject([{ body: { focusIndex: 205 } }]);
 });
@@ -77,7 +78,7 @@ test("a member stays selected even if an event handler of the page throws an err
   page.fireEvent.mockImplementation(() => {
     throw new TypeError();
   });
-  grid.actions.handleCellClick(placeOf(grid, 4), click());
+  grid.clicks.handleClick(placeOf(grid, 4), click());
   await vi.advanceTimersByTimeAsync(250);
   await vi.waitFor(() => expect(page.fireEvent).toHaveBeenCalled());
   await vi.waitFor(() => expect(grid.selection.pendingRequests).toEqual([]));
@@ -90,7 +91,7 @@ test("a refused selection is reverted, and the user sees the reason", async () =
   const { grid, server } = await openLastPages();
   const errorMessage = "This customer is gone.";
   server.fail("*", { status: 400, body: { errorMessage } });
-  grid.actions.handleCellClick(placeOf(grid, 4), click());
+  grid.clicks.handleClick(placeOf(grid, 4), click());
   await vi.advanceTimersByTimeAsync(250);
   await vi.waitFor(() => expect(globalThis.MessageBox.error).toHaveBeenCalledWith(errorMessage));
   expect(grid.selection.selectedLine).toBeUndefined();
@@ -111,7 +112,7 @@ test.each([
     const answers: ((answer: Response) => void)[] = [];
     vi.stubGlobal("fetch", () => new Promise((resolve) => answers.push(resolve)));
     const select = async (index: number) => {
-      grid.actions.handleCellClick(find(grid, index), click());
+      grid.clicks.handleClick(find(grid, index), click());
       await vi.advanceTimersByTimeAsync(250);
       return read();
     };
@@ -148,7 +149,7 @@ test.each([
     vi.stubGlobal("fetch", () => new Promise((resolve) => answers.push(resolve)));
     const places = [placeOf(grid, 1), placeOf(grid, 2)];
     for (const place of places) {
-      grid.actions.handleCellClick(place, click());
+      grid.clicks.handleClick(place, click());
       await vi.advanceTimersByTimeAsync(250);
     }
     for (const step of steps) {
@@ -181,7 +182,7 @@ test.each([
     const { line } = placeOf(grid, 1);
     for (const [index, isSelected] of marks.entries()) {
       if (index === lost) server.fail(address, { status: 504, isDone: true });
-      grid.actions.handleCellClick(placeOf(grid, 1), click());
+      grid.clicks.handleClick(placeOf(grid, 1), click());
       await vi.advanceTimersByTimeAsync(250);
       await vi.waitFor(() => expect(grid.selection.pendingRequests).toEqual([]));
       expect(record.getPath("selectedMember.hostCode") !== undefined).toBe(isSelected);
@@ -196,7 +197,7 @@ test("a selected member below another one stays selected when the page updates t
   if (first) await grid.rowExpansion.expand(first);
   const place = placeOf(grid, 1);
   expect(place.line.parent).toBeDefined();
-  grid.actions.handleCellClick(place, click());
+  grid.clicks.handleClick(place, click());
   await vi.advanceTimersByTimeAsync(250);
   await vi.waitFor(() => expect(grid.selection.pendingRequests).toEqual([]));
   const { hostcode: hostCode } = place.line.row ?? {};
@@ -210,7 +211,7 @@ test("a selected member below another one is not confused with a first-level mem
   const { grid, record } = await startGridPage("Grids", "Stores (Regular)");
   const [first] = grid.rows.lines;
   if (first) await grid.rowExpansion.expand(first);
-  grid.actions.handleCellClick(placeOf(grid, 1), click());
+  grid.clicks.handleClick(placeOf(grid, 1), click());
   await vi.advanceTimersByTimeAsync(250);
   await vi.waitFor(() => expect(grid.selection.pendingRequests).toEqual([]));
   const { encodedHostcode } = grid.rows.lines[1]?.row ?? {};
@@ -223,7 +224,7 @@ test("a selected member below another one is not confused with a first-level mem
 test("a Shift-click checks all rows from the selected one to the clicked one, and shows their total", async () => {
   const { grid, sent, isDone } = await startGridPage("Grids", "Stores (Regular)");
   grid.selection.showAsSelected(grid.rows.lines[5]);
-  grid.actions.handleCellClick(placeOf(grid, 2), click({ shiftKey: true }));
+  grid.clicks.handleClick(placeOf(grid, 2), click({ shiftKey: true }));
   vi.advanceTimersByTime(250);
   const checked = () => grid.rows.lines.flatMap(({ isChecked }, index) => (isChecked ? index : []));
   const findSum = () => grid.listTotals().find(({ rowId }) => rowId === "selected");
@@ -237,7 +238,7 @@ test("a Shift-click checks all rows from the selected one to the clicked one, an
   expect(grid.state.gridData.numCheckedMembers).toBe(4);
   expect(Object.keys(JSON.parse(String(sent[0]?.newlyCheckedMembers)))).toHaveLength(4);
   // If the clicked row is checked, the range is unchecked.
-  grid.actions.handleCellClick(placeOf(grid, 3), click({ shiftKey: true }));
+  grid.clicks.handleClick(placeOf(grid, 3), click({ shiftKey: true }));
   vi.advanceTimersByTime(250);
   expect(checked()).toEqual([2]);
 });
@@ -246,12 +247,12 @@ test("if the server refuses to check or uncheck members, the checkboxes show the
   const { grid, server, isDone } = await startGridPage("Grids", "Stores (Regular)");
   const { line } = placeOf(grid, 0);
   const other = placeOf(grid, 1).line;
-  grid.actions.setRowChecked(other, true, false);
+  grid.checkedMembers.check(other, true, false);
   await isDone();
   server.fail("viewer/DataHandler.ashx", { status: 500, times: 3 });
-  grid.actions.setRowChecked(line, true, false);
-  grid.actions.setRowChecked(line, false, false);
-  grid.actions.setRowChecked(other, false, false);
+  grid.checkedMembers.check(line, true, false);
+  grid.checkedMembers.check(line, false, false);
+  grid.checkedMembers.check(other, false, false);
   expect([line.isChecked, other.isChecked]).toEqual([false, false]);
   await isDone();
   await vi.waitFor(() => expect(grid.areCheckedTotalsLoading).toBe(false));
@@ -322,7 +323,7 @@ test("a moved column stays in its new position after the server has answered", a
   if (!move) throw new Error("The column did not move.");
   const moved = order();
   const { sort } = grid;
-  grid.actions.saveColumnMove(move);
+  void saveColumnMove(grid, move);
   expect(sent.at(-1)).toMatchObject({ action: "movecolumns", oldIndex: second, newIndex: first });
   await isDone();
   expect(order()).toEqual(moved);
@@ -337,7 +338,7 @@ test("a moved column stays in its new position after the server has answered", a
 
 test("if the server refuses a figure, the user sees the reason", async () => {
   const { grid, page } = await startGridPage("Grids on Large Screens", "Regions with a Forecast");
-  grid.actions.saveFigure(placeOf(grid, 0, "own_figure"), -1);
+  void grid.sentFigures.save(placeOf(grid, 0, "own_figure"), -1);
   const refusal = { msg: "-1 was not saved for Benelux. A figure can't be below zero." };
   await vi.waitFor(() => expect(page.fireEvent.mock.calls).toEqual([["error", refusal]]));
 });
@@ -348,7 +349,7 @@ test("an entered figure changes the totals that include it", async () => {
   if (!region) throw new Error("The grid has no rows.");
   await grid.rowExpansion.expand(region);
   const enter = async (row: number, value: number) => {
-    grid.actions.saveFigure(placeOf(grid, row, "own_figure"), value);
+    void grid.sentFigures.save(placeOf(grid, row, "own_figure"), value);
     await vi.waitFor(() => expect(read(grid.rows.lines[row]?.row?.own_figure)).toBe(value));
   };
   await enter(1, 1200);
@@ -372,7 +373,7 @@ test.each([
     );
     const selectedBys = [{ byType, keyId: 1, dimId: 1, drillOrder: 1 }];
     record.apply({ selectedBys, swapGrid: { records: [{ rowId: "1", ...row }] } });
-    grid.actions.saveFigure(placeOf(grid, 0, "own_figure"), 12);
+    void grid.sentFigures.save(placeOf(grid, 0, "own_figure"), 12);
     await vi.waitFor(() => expect(posted).toHaveLength(1));
     const focusPath = [{ hostCode: focusId, keyDim: { keyId: 1, dimensionId: 1 } }];
     expect(posted[0]?.body).toMatchObject({
@@ -388,7 +389,7 @@ test("after several figures, only the grids that show these figures are reloaded
   const { grid, addGrid } = await startGridPage("Grids on Large Screens", "Customers in Pages");
   const alike = addGrid("Customers without End");
   const other = addGrid("Regions with a Forecast");
-  for (const row of [0, 1, 2]) grid.actions.saveFigure(placeOf(grid, row, "own_figure"), row);
+  for (const row of [0, 1, 2]) void grid.sentFigures.save(placeOf(grid, row, "own_figure"), row);
   await vi.waitFor(() => expect(alike.sent).not.toEqual([]));
   expect(other.sent).toEqual([]);
 });
