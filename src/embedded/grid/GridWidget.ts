@@ -2,12 +2,11 @@ import { compareStructural, computedStruct } from "mobx";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { observeFields } from "../../shared/core/observeFields.ts";
 import { uuid } from "../../shared/core/uuid.ts";
-import { isSameId, type WidgetId } from "../host/HostApi.ts";
 import type { WidgetRecord } from "../host/hostPage.ts";
 import { makeDashboardOpenCheck } from "../host/page.ts";
 import { onWidgetChange } from "../host/widgets.ts";
 import { changeGrid } from "./changeGrid.ts";
-import { type ColumnDef, flattenColumns, isEditable } from "./columns/ColumnDef.ts";
+import { type ColumnDef, flattenColumns } from "./columns/ColumnDef.ts";
 import { GridColumns } from "./columns/GridColumns.ts";
 import { FigureEntry } from "./entering/FigureEntry.ts";
 import { SentFigures } from "./entering/SentFigures.ts";
@@ -20,11 +19,11 @@ import { MemberSelection } from "./members/MemberSelection.ts";
 import { GridMenu } from "./menus/GridMenu.ts";
 import { changeRows, rowKeyOf } from "./rows/changeRows.ts";
 import type { GridLine } from "./rows/GridLine.ts";
+import { GridReloader } from "./rows/GridReloader.ts";
 import { listTotals, type TotalsRow } from "./rows/listTotals.ts";
 import { RowExpansion } from "./rows/RowExpansion.ts";
 import { RowLoader } from "./rows/RowLoader.ts";
 import { ServerRowStore } from "./rows/ServerRowStore.ts";
-import { findHeader } from "./state/findHeader.ts";
 import { GridState } from "./state/GridState.ts";
 import type { GridData, GridStateValue, TotalsFlag, WidgetData } from "./state/GridStateValue.ts";
 import {
@@ -34,7 +33,6 @@ import {
 } from "./state/groupingChange.ts";
 import { PendingChanges } from "./state/PendingChanges.ts";
 import { hasNonMemberRows } from "./state/readGridState.ts";
-import type { ServerRow } from "./state/serverGrid.ts";
 import { isSameSortOrder, readMainSort, type Sort } from "./state/sort.ts";
 
 /**
@@ -71,6 +69,7 @@ export class GridWidget {
   readonly host: GridHost;
   readonly state: GridState;
   readonly rowLoader = new RowLoader(this);
+  readonly reloader = new GridReloader(this);
   /** Changes that the server has not answered yet. They take precedence over `state`. */
   readonly pendingChanges: PendingChanges;
   readonly columns = new GridColumns(
@@ -97,8 +96,8 @@ export class GridWidget {
     this.pendingChanges = new PendingChanges(host, {
       createLoadRequest: (isUrgent) => this.rowLoader.createBlockRequest(isUrgent),
       onRowChangeFailed: () => this.rows.rebuildLines(),
-      onOutdatedAnswer: () => this.sentFigures.reloadIfFiguresMissing(),
-      onOutOfSync: () => this.#reloadQuietly(),
+      onOutdatedAnswer: () => this.reloader.reloadIfFiguresMissing(),
+      onOutOfSync: () => this.reloader.reloadQuietly(),
       onIdle: () => this.figureEntry.detachDraftIfCellGone(),
     });
     this.rows = new ServerRowStore(this.pendingChanges, this.rowExpansion.loadMissingChildren);
@@ -112,7 +111,7 @@ export class GridWidget {
     const endState = this.state.followRecord();
     const endFigures = this.sentFigures.startShowingAnswers();
     const endWatching = this.sentFigures.saveDraftOnPageClose();
-    const endChanges = onWidgetChange(this.#trackDialogChange);
+    const endChanges = onWidgetChange(this.reloader.trackDialogChange);
     const isOpen = makeDashboardOpenCheck();
     return () => {
       endState();
@@ -192,34 +191,6 @@ export class GridWidget {
     );
   }
 
-  /**
-   * Called when a dialog sends a change of any widget. The returned function is called after the answer. It
-   * reloads the grid if the answer is lost, or lacks changes that the user has made in the grid since.
-   */
-  readonly #trackDialogChange = (id: WidgetId) => {
-    const { sentFigures, rowLoader } = this;
-    const { totalChangeCount } = sentFigures;
-    return (isLost: boolean): void => {
-      const mustReload = isLost || totalChangeCount !== sentFigures.totalChangeCount;
-      if (!mustReload || !isSameId(id, this.host.widgetId)) return;
-      // `buildWholeGridRequest` sends the sort order that the grid knows, but the dialog may have changed it.
-      // So first load the current page, whose answer contains the server's order.
-      this.#reloadQuietly(() => rowLoader.buildPageRequest());
-      this.#reloadQuietly(() =>
-        isLost ? rowLoader.buildWholeGridRequest() : rowLoader.buildReloadRequest(),
-      );
-    };
-  };
-
-  /** Reloads the grid, for example after a failure. If this fails, too, the user sees no second message. */
-  #reloadQuietly(buildRequest = () => this.rowLoader.buildWholeGridRequest()): void {
-    void this.sentFigures.reloadGrid({
-      buildRequest,
-      explain: () => undefined,
-      handleFailure: this.pendingChanges.markOutOfSync,
-    });
-  }
-
   /** Whether the row and the column of a cell still exist, even if they are scrolled out of view. */
   hasCell({ line, def }: GridCell): boolean {
     const isColumn = this.columns.shownColumns.some(({ def: { colId } }) => colId === def.colId);
@@ -247,7 +218,7 @@ export class GridWidget {
    */
   moveRowsToServerOrder(): void {
     if (!this.rows.isOrderFrozen || this.figureEntry.mustKeepRowOrder) return;
-    this.reloadIfNewDay();
+    this.reloader.reloadIfNewDay();
     this.#resetRows(true);
   }
 
@@ -257,15 +228,6 @@ export class GridWidget {
       blockSize: this.rowLoader.blockSize,
       isInOrder: isOrderUnchanged,
     });
-  }
-
-  /**
-   * Call when some rows have loaded. If the other rows are from an earlier day, reloads the whole grid. If
-   * the user is entering figures, does nothing, because the rows could move.
-   */
-  reloadIfNewDay(): void {
-    if (this.rows.isFromEarlierDay && !this.figureEntry.isActive)
-      void this.sentFigures.reloadGrid();
   }
 
   /**
@@ -297,27 +259,6 @@ export class GridWidget {
     });
   }
 
-  /**
-   * Whether the user can enter a figure in this cell. This depends on its column or, if the measures are
-   * rows, on its row.
-   */
-  canEditCell({ line: { row }, def }: GridCell): boolean {
-    if (!row || def.kind === "rowHeader") return false;
-    if (isEditable(def)) return true;
-    return def.header.headerSubType !== "totalData" && this.#isEditableRow(row);
-  }
-
-  get hasEditableCells(): boolean {
-    const { columns, rows } = this;
-    if (columns.shownColumns.some(({ def }) => isEditable(def))) return true;
-    return rows.lines.some(({ row }) => row && this.#isEditableRow(row));
-  }
-
-  #isEditableRow(row: ServerRow): boolean {
-    const header = findHeader(String(row["member-field"]), this.state.gridData.rows);
-    return header !== undefined && isEditable({ header });
-  }
-
   /** Hides or shows one kind of totals. Resolves to false if the server has refused this. */
   setTotalsHidden(flag: TotalsFlag, isHidden: boolean): Promise<boolean> {
     const hiddenTotals = { [flag]: isHidden };
@@ -344,7 +285,8 @@ export class GridWidget {
       // Some host pages apply the answer to an entered figure with a delay. The grid recognises it, because
       // it contains the same members in the same order.
       const isFigureAnswer = () =>
-        this.sentFigures.isPageApplyingAnswer || (isOrderUnchanged && this.#hasSameMembers(before));
+        this.sentFigures.answers.isPageApplyingAnswer ||
+        (isOrderUnchanged && this.#hasSameMembers(before));
       const mustHoldRows = this.figureEntry.mustKeepRowOrder && isFigureAnswer();
       const hasOtherSelection = this.selection.hasSelectionChangedSince(before.widgetData);
       if (mustHoldRows && !mustCollapse) this.#updateFiguresKeepingOrder(before);

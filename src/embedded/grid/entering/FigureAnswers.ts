@@ -140,7 +140,7 @@ export class FigureAnswers {
     this.cancelPlannedReloads();
     if (!makeDashboardOpenCheck(this.#sid)()) return;
     for (const grid of this.#grids) grid.moveRowsToServerOrder();
-    await Promise.all(outdated.map(({ sentFigures }) => sentFigures.reloadGrid()));
+    await Promise.all(outdated.map(({ reloader }) => reloader.reload()));
   }
 }
 

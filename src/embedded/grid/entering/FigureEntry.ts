@@ -7,6 +7,7 @@ import { getSid } from "../../host/page.ts";
 import { getDecimalSeparator } from "../../text/pageTexts.ts";
 import type { GridCell } from "../GridCell.ts";
 import type { GridWidget } from "../GridWidget.ts";
+import { canEditCell, hasEditableCells } from "./editableCells.ts";
 import {
   applyKey,
   changeText,
@@ -79,7 +80,7 @@ export class FigureEntry {
   }
 
   get canEnterFigures(): boolean {
-    return this.isActive || this.#grid.hasEditableCells;
+    return this.isActive || hasEditableCells(this.#grid);
   }
 
   /** Returns which part must also handle the key, such as "page" for the host page. */
@@ -190,7 +191,7 @@ export class FigureEntry {
       ...size,
       cellAt(position) {
         const gridCell = find(position);
-        if (!gridCell || !grid.canEditCell(gridCell)) return undefined;
+        if (!gridCell || !canEditCell(grid, gridCell)) return undefined;
         if (areRowsLoading && currentCell.row.id !== gridCell.line.key) return undefined;
         return { gridCell, sid: getSid(), previousContent: readVisibleContent(grid, gridCell) };
       },

@@ -6,31 +6,17 @@ import { onAnswerApplied } from "../../host/widgets.ts";
 import { getDecimalSeparator } from "../../text/pageTexts.ts";
 import type { GridCell } from "../GridCell.ts";
 import type { GridWidget } from "../GridWidget.ts";
-import type { PendingChange } from "../state/PendingChanges.ts";
+import { canEditCell } from "./editableCells.ts";
+import type { FigureAnswers } from "./FigureAnswers.ts";
 import { type FigureQueue, figureQueueOf } from "./FigureQueue.ts";
 import { figureIdentityOf, makeUnsavedFigureMessage } from "./figureIdentity.ts";
 import { formatWithUnitOf } from "./numericEdit.ts";
 
-/**
- * Sends the figures that the user enters in one grid to the server, and loads the grid again if it may lack
- * their results.
- */
+/** Sends the figures that the user enters in one grid to the server. */
 export class SentFigures {
   readonly #grid: GridWidget;
   /** How often the host page has changed the grid. Doesn't count answers to figures. */
   #pageChangeCount = 0;
-  /**
-   * The number of the last figure whose answer was visible when the whole grid was last requested. If later
-   * answers are visible now, the requested data may lack their figures.
-   */
-  #lastShownBeforeReload = 0;
-  /**
-   * These three fields avoid unnecessary requests, because one request can cover several reloads: how many
-   * reloads were needed so far, how many of them the last request has covered, and how many the last answer.
-   */
-  #wantedReloads = 0;
-  #requestedReloads = 0;
-  #finishedReloads = 0;
 
   constructor(grid: GridWidget) {
     this.#grid = grid;
@@ -45,9 +31,9 @@ export class SentFigures {
     return !this.#queue.isEmpty;
   }
 
-  /** True while the host page applies the answer to a figure. */
-  get isPageApplyingAnswer(): boolean {
-    return this.#queue.answers.isPageApplyingAnswer;
+  /** The answers to the figures of all grids in the dashboard. */
+  get answers(): FigureAnswers {
+    return this.#queue.answers;
   }
 
   /**
@@ -60,7 +46,7 @@ export class SentFigures {
 
   /** How often the grid has changed, including the answers to figures. */
   get totalChangeCount(): number {
-    return this.nonFigureChangeCount + this.#queue.answers.lastShownNumber;
+    return this.nonFigureChangeCount + this.answers.lastShownNumber;
   }
 
   /**
@@ -70,7 +56,8 @@ export class SentFigures {
   startShowingAnswers(): () => void {
     const leave = this.#queue.addGrid(this.#grid);
     const endHearing = onAnswerApplied(this.#grid.host.widgetRecord, ({ answer }) => {
-      if (!this.isPageApplyingAnswer && toObject(answer).swapGrid) this.#pageChangeCount += 1;
+      if (!this.answers.isPageApplyingAnswer && toObject(answer).swapGrid)
+        this.#pageChangeCount += 1;
     });
     return () => {
       endHearing();
@@ -96,7 +83,7 @@ export class SentFigures {
 
   /** Returns the figure that the user has entered in a cell. Undefined if the server has answered it. */
   findPendingValue(cell: GridCell): number | undefined {
-    if (!this.hasPendingFigures || !this.#grid.canEditCell(cell)) return undefined;
+    if (!this.hasPendingFigures || !canEditCell(this.#grid, cell)) return undefined;
     return this.#queue.findPendingValue(figureIdentityOf(this.#grid, cell));
   }
 
@@ -144,51 +131,5 @@ export class SentFigures {
     const outcome = makeUnsavedFigureMessage(this.#grid, cell, text);
     const reason = isTemporaryFailure(failure) ? "" : getFailureMessage(failure);
     this.#grid.figureEntry.reportUnsavedFigure(`${outcome} ${reason}`.trim());
-  }
-
-  /**
-   * Call when the grid has shown an answer that may be older than some entered figures. Loads the grid again
-   * if it may lack them.
-   */
-  reloadIfFiguresMissing(): void {
-    if (this.#queue.answers.lastShownNumber > this.#lastShownBeforeReload) void this.reloadGrid();
-  }
-
-  /**
-   * Returns the `buildRequest` function of a request that loads the grid again. If another request already
-   * covers this reload, the function returns undefined.
-   */
-  #makeReloadRequestBuilder(): PendingChange["buildRequest"] {
-    this.#wantedReloads += 1;
-    const turn = this.#wantedReloads;
-    return (isRepeated) => {
-      const isAskedLater = isRepeated && this.#wantedReloads > this.#requestedReloads;
-      if (this.#finishedReloads >= turn || isAskedLater) return undefined;
-      this.#requestedReloads = this.#wantedReloads;
-      return this.#grid.rowLoader.buildReloadRequest();
-    };
-  }
-
-  async reloadGrid({
-    buildRequest = this.#makeReloadRequestBuilder(),
-    ...options
-  }: Partial<
-    Pick<PendingChange, "buildRequest" | "explain" | "handleFailure">
-  > = {}): Promise<void> {
-    const { host, rows, pendingChanges } = this.#grid;
-    await pendingChanges.add({
-      ...options,
-      isQuiet: true,
-      isReadOnly: true,
-      buildRequest: (isRepeated) => {
-        this.#lastShownBeforeReload = this.#queue.answers.lastShownNumber;
-        return buildRequest(isRepeated);
-      },
-      applyAnswer: (answer) => {
-        this.#finishedReloads = this.#requestedReloads;
-        this.#queue.answers.runPageUpdate(() => host.updateWidget(answer));
-        rows.markOutdated();
-      },
-    });
   }
 }

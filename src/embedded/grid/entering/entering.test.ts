@@ -5,6 +5,7 @@ import type { GridCell } from "../GridCell.ts";
 import type { GridWidget } from "../GridWidget.ts";
 import { startGridPage } from "../gridFixture.ts";
 import { selectMember } from "../members/selectMember.ts";
+import { canEditCell } from "./editableCells.ts";
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -328,7 +329,7 @@ async function startTurned() {
 test("if measures are rows, figures can only be entered in the row of their measure, and not in totals", async () => {
   const { find, grid, id } = await startTurned();
   const canEdit = (row: string, column: string) =>
-    grid.canEditCell({ ...find(row, column), isTotal: false });
+    canEditCell(grid, { ...find(row, column), isTotal: false });
   expect(canEdit(id, "France")).toBe(true);
   expect([canEdit(id, "Total"), canEdit("this_1", "France")]).toEqual([false, false]);
 });
@@ -529,7 +530,7 @@ test("in an endless grid, the next rows follow in their order, although each fig
 
 test("in an endless grid, missing rows are loaded before the results of several figures", async () => {
   const { grid, sent } = await startGridPage("Grids on Large Screens", "Customers without End");
-  for (let figure = 0; figure < 5; figure++) void grid.sentFigures.reloadGrid();
+  for (let figure = 0; figure < 5; figure++) void grid.reloader.reload();
   grid.rows.setVisibleRange(50, 60);
   await vi.waitFor(() => expect(grid.isIdle).toBe(true));
   const pages = sent.map(({ newGridPage }) => newGridPage);

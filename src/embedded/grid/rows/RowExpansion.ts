@@ -124,7 +124,7 @@ export class RowExpansion {
         this.#grid.state.addColumns(needed);
         this.#grid.updateRows(keys, { expanded: true, children: readRows(children) });
         this.loadMissingChildren(this.#grid.findLine(key)?.children ?? []);
-        this.#grid.reloadIfNewDay();
+        this.#grid.reloader.reloadIfNewDay();
       },
       // If the rows below are outdated and can't be loaded again, remove them. The row is then shown as
       // collapsed.

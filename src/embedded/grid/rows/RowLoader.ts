@@ -101,7 +101,7 @@ export class RowLoader {
           rows.updateRowsKeepingOrder({ first, rows: block?.rows ?? [] });
         else rows.addBlock(first, block);
         this.#passToHostPage(others);
-        this.#grid.reloadIfNewDay();
+        this.#grid.reloader.reloadIfNewDay();
       },
       handleFailure: () => first !== undefined && rows.addBlock(first, undefined),
     };
