@@ -273,25 +273,42 @@ test("a row is highlighted as soon as its member is selected", async () => {
   await expect.poll(() => document.querySelector(".is-selected")?.textContent).toBe("Store 2");
 });
 
+const drawWidget = (widgetRecord: ViewerRecord) => (
+  <EmbeddedTextsProvider texts={texts}>
+    <div style={{ height: 400 }}>
+      <WidgetState widgetRecord={widgetRecord}>
+        <GridStateProvider>
+          <GridContainer />
+        </GridStateProvider>
+      </WidgetState>
+    </div>
+  </EmbeddedTextsProvider>
+);
+
 test("when the view is drawn for another widget, it shows the rows of that widget", async () => {
   const draw = (member: string) => {
     const records = [{ rowId: member, hostcode: member, member, checked: false, leaf: true }];
-    const widgetRecord = new ViewerRecord({ id: 1, swapGrid: { ...makeSwapGrid(), records } });
-    return (
-      <EmbeddedTextsProvider texts={texts}>
-        <WidgetState widgetRecord={widgetRecord}>
-          <GridStateProvider>
-            <GridContainer />
-          </GridStateProvider>
-        </WidgetState>
-      </EmbeddedTextsProvider>
-    );
+    return drawWidget(new ViewerRecord({ id: 1, swapGrid: { ...makeSwapGrid(), records } }));
   };
   const { rerender } = await render(draw("Ghent"));
   await expect.element(page.getByText("Ghent")).toBeVisible();
   await rerender(draw("Lille"));
   await expect.element(page.getByText("Lille")).toBeVisible();
   await expect.element(page.getByText("Ghent")).not.toBeInTheDocument();
+});
+
+test.each([
+  ["its pages have another size", { paging: { currentPage: 1, totalPages: 4, pageSize: 50 } }],
+  ["its rows get headers", { rows: { renderHeaders: true } }],
+])("the view starts at the first row again if %s", async (_, fields) => {
+  const paging = { currentPage: 1, totalPages: 2, pageSize: 100 };
+  const widgetRecord = new ViewerRecord({ id: 1, swapGrid: { ...makeSwapGrid(), paging } });
+  await render(drawWidget(widgetRecord));
+  const findScroller = () => document.querySelector(".widgetgrid-scroller");
+  findScroller()?.scrollTo(0, 480);
+  await expect.element(page.getByText("Store 25", { exact: true })).toBeVisible();
+  widgetRecord.apply({ swapGrid: fields });
+  await expect.poll(() => findScroller()?.scrollTop).toBe(0);
 });
 
 test("keys expand rows, and Enter or a digit starts to edit a figure", async () => {

@@ -153,7 +153,10 @@ export class GridWidget {
     return this.state.gridData.message || undefined;
   }
 
-  /** The `key` of the React component. When it changes, React creates a new component. */
+  /**
+   * The `key` of the view. It changes when the grid shows entirely different rows, or divides them into other
+   * pages. The new view then starts at the first row.
+   */
   get reactKey(): string {
     const { viewFlags, gridData } = this.state;
     return [this.#id, viewFlags.renderHeaders, gridData.pageData?.pageSize, this.hasPages].join();

@@ -11,7 +11,7 @@ import { SortAxis } from "./SortAxis.tsx";
 const MultiSortContext = createContext<MultiSort | undefined>(undefined);
 
 type StateProps = {
-  /** The `swapGrid` data of the widget, as the server has sent it. */
+  /** The object that the grid has passed to `onMultiSortRequested`. */
   gridData: object;
   children?: ReactNode;
 };
