@@ -215,6 +215,21 @@ test("if the locked filters can't be loaded, dashboards still open with them, an
   expect(await kept()).toEqual({ "1 1": ["Benelux"], "1 -1": [] });
 });
 
+test("after a reload, a changed locked filter updates its lock although the panel couldn't load the locks", async () => {
+  const before = await startLocked();
+  before.app.session.endVisit();
+  const { server } = before;
+  // The first request is sent when the dashboard opens, and the second one when the panel opens.
+  server.fail("home/globalFilters", { status: 500, times: 2 });
+  const { kept, open, openPanel } = await start(server);
+  await open(OVERVIEW);
+  const { find, panel } = openPanel();
+  await waitForAnswers();
+  find("Region").picker.openOrToggleMember({ hostCode: "R-1", name: "Ireland" });
+  await panel.applyAndClose();
+  expect(await kept()).toEqual({ "1 1": ["Benelux", "Ireland"] });
+});
+
 test("applying a locked filter updates its lock, and locks that the dashboard doesn't show stay", async () => {
   const { global, kept, lock, open, openPanel } = await startLocked();
   await lock("Department");

@@ -130,7 +130,7 @@ export class GlobalFilters {
     after: readonly Filter[],
   ): Promise<SelectionSet | undefined> {
     const { mask, texts } = this.#app;
-    if (this.#isAnyLocked && !this.#isUpToDate)
+    if (this.isTurnedOn && !this.#isUpToDate)
       await mask.showUntil(this.#loadShared(), texts.LOADING);
     const { lockedSet } = this;
     if (!lockedSet || !this.#isAnyLocked || !this.#isUpToDate) return undefined;
