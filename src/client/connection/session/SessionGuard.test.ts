@@ -123,6 +123,23 @@ test("if each new session is lost at once, the client signs in five times and th
   ]);
 });
 
+test("after several lost sessions, the client doesn't start signing in again when one check succeeds", async () => {
+  const { ask, count, entrance, server } = await start();
+  const loseSession = async () => {
+    server.expireSessions();
+    void ask();
+    await vi.advanceTimersByTimeAsync(100);
+  };
+  for (let turn = 0; turn < 6; turn++) await loseSession();
+  const before = count("authentication/login");
+  // Behind a load balancer, another machine may answer the check.
+  server.fail("keepAlive", { status: 200 });
+  await vi.advanceTimersByTimeAsync(30_000);
+  await loseSession();
+  expect(count("authentication/login")).toBe(before);
+  expect(entrance.guard.isLostConnectionShown).toBe(true);
+});
+
 test("an expired session is renewed without a message", async () => {
   const { count, entrance, server } = await start();
   server.expireSessions();

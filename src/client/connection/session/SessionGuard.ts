@@ -73,7 +73,8 @@ export class SessionGuard {
   readonly #dependencies: GuardDependencies;
   readonly #keepAlive: KeepAlive;
   #state: ConnectionState = "connected";
-  #renewedAt = Number.NEGATIVE_INFINITY;
+  /** When the last lost session was renewed, or confirmed by the server after all. */
+  #recoveredAt = Number.NEGATIVE_INFINITY;
   /** How many sessions in a row were lost within `SHORT_SESSION_MS`. */
   #shortSessionCount = 0;
   readonly #retrySchedule = new RetrySchedule();
@@ -251,7 +252,10 @@ export class SessionGuard {
     const before = this.#state;
     this.#setConnectionState(heartbeat === "silent" ? "silent" : "connected");
     if (heartbeat === "silent") return this.#handleLostConnection();
-    if (before === "silent" || !session.isLoggedIn) session.resume();
+    if (before === "silent" || !session.isLoggedIn) {
+      this.#recoveredAt = performance.now();
+      session.resume();
+    }
     this.#closeLostConnectionMessage();
     this.events.fireEvent("alive");
   }
@@ -284,7 +288,7 @@ export class SessionGuard {
       before.shouldNotifyUser ||= shouldNotifyUser;
       return before.done;
     }
-    const isShort = performance.now() - this.#renewedAt < SHORT_SESSION_MS;
+    const isShort = performance.now() - this.#recoveredAt < SHORT_SESSION_MS;
     this.#shortSessionCount = isShort ? this.#shortSessionCount + 1 : 0;
     const shouldSignIn = before !== "tried" && this.#shortSessionCount < MAX_SHORT_SESSIONS;
     const renewal = { done: Promise.resolve(), shouldNotifyUser };
@@ -315,7 +319,7 @@ export class SessionGuard {
     // After a temporary failure, allow another sign-in, because it may succeed.
     this.#state = hasFailedTemporarily(signIn) ? "connected" : "tried";
     if (!signIn.ok) return this.#handleLostConnection();
-    this.#renewedAt = performance.now();
+    this.#recoveredAt = performance.now();
     if (renewal.shouldNotifyUser && !isOtherMessageOpen) this.#notifyOfRenewal();
     // Check the new session at once. After a failed sign-in, there is no such check, because it would add to
     // the load of a restarting server.
