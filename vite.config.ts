@@ -77,19 +77,16 @@ function bundlePlainScripts(): Plugin {
 }
 
 /**
- * Moves the style sheet to the end of the page. Until it has loaded, the page can then show that it is
- * loading, or an error.
+ * Makes the page only preload the client's style sheet, which `main.tsx` then applies. Until then, the page can
+ * show that it is loading, or an error.
  */
-function loadStylesLast(): Plugin {
+function preloadStyles(): Plugin {
   return {
-    name: "orvane-load-styles-last",
+    name: "orvane-preload-styles",
     apply: "build",
     transformIndexHtml: {
       order: "post",
-      handler: (page) => {
-        const [link = ""] = /<link rel="stylesheet"[^>]*>/.exec(page) ?? [];
-        return page.replace(link, "").replace("</body>", `${link}$&`);
-      },
+      handler: (page) => page.replace('<link rel="stylesheet"', '<link rel="preload" as="style"'),
     },
   };
 }
@@ -170,7 +167,7 @@ export default defineConfig({
     layerStyles(),
     defineIsBranded(),
     bundlePlainScripts(),
-    loadStylesLast(),
+    preloadStyles(),
     chartsScript(),
     homeScreenPage(),
     licenses(),

@@ -35,9 +35,9 @@ const SERVICE_WORKER_DELAY_MS = 1000;
 
 async function start(): Promise<Client> {
   if (element.classList.contains("is-too-old")) throw new Error("This browser is too old");
+  await applyStyles();
   const design = getComputedStyle(document.documentElement);
   if (!design.getPropertyValue("--color-text")) throw new Error("The styles have not come");
-  moveStylesToHead();
   if (import.meta.env.PROD) setTimeout(() => void startServiceWorker(), SERVICE_WORKER_DELAY_MS);
   const client = await Client.create(createWebDevice());
   // Load the other pages during the automatic sign-in. If this fails, `ClientView` loads them again and
@@ -52,16 +52,19 @@ async function start(): Promise<Client> {
   return client;
 }
 
-/**
- * Moves the client's style sheet into the head, before those of later pages, which must take precedence. The
- * HTML page loads it at its end, so that the loading dots appear first.
- */
-function moveStylesToHead(): void {
-  const link = document.querySelector('body > link[rel="stylesheet"]');
-  if (!link) return;
-  const first = link.cloneNode();
-  first.addEventListener("load", () => link.remove());
-  document.head.append(first);
+/** The HTML page only preloads the client's style sheet, so that the loading dots appear first. */
+async function applyStyles(): Promise<void> {
+  const preload = document.querySelector('link[rel="preload"][as="style"]');
+  // The development server adds the styles itself.
+  if (!preload) return;
+  const link = preload.cloneNode() as HTMLLinkElement;
+  link.rel = "stylesheet";
+  const settled = new Promise((resolve) => {
+    link.onload = resolve;
+    link.onerror = resolve;
+  });
+  preload.replaceWith(link);
+  await settled;
 }
 
 /** Shows the failure message of the HTML page, which has a button to try again. */
