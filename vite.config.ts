@@ -77,16 +77,26 @@ function bundlePlainScripts(): Plugin {
 }
 
 /**
- * Makes the page only preload the client's style sheet, which `main.tsx` then applies. Until then, the page can
- * show that it is loading, or an error.
+ * Changes how the page loads the files that Vite adds to its head:
+ *
+ * - The script follows `prelude.ts`. Hosts often send files in this order, and `prelude.ts` makes requests of
+ *   its own, which can then run while the much larger script loads.
+ * - The style sheet is only preloaded, and `main.tsx` applies it. Until then, the page can show that it is
+ *   loading, or an error.
  */
-function preloadStyles(): Plugin {
+function orderStartFiles(): Plugin {
   return {
-    name: "orvane-preload-styles",
+    name: "orvane-order-start-files",
     apply: "build",
     transformIndexHtml: {
       order: "post",
-      handler: (page) => page.replace('<link rel="stylesheet"', '<link rel="preload" as="style"'),
+      handler: (page) => {
+        const [script = ""] = /<script type="module".*<\/script>/.exec(page) ?? [];
+        return page
+          .replace(script, "")
+          .replace("</body>", `${script}$&`)
+          .replace('<link rel="stylesheet"', '<link rel="preload" as="style"');
+      },
     },
   };
 }
@@ -167,7 +177,7 @@ export default defineConfig({
     layerStyles(),
     defineIsBranded(),
     bundlePlainScripts(),
-    preloadStyles(),
+    orderStartFiles(),
     chartsScript(),
     homeScreenPage(),
     licenses(),
@@ -188,11 +198,7 @@ export default defineConfig({
     target,
     sourcemap: true,
     rolldownOptions: {
-      input: ["index.html", "signed-in.html"],
-      output: {
-        // Puts everything that the first page needs into one file.
-        codeSplitting: { groups: [{ name: "start", test: /\/src\/client\/main\.tsx$/ }] },
-      },
+      input: { start: "index.html", signedIn: "signed-in.html" },
     },
   },
 });

@@ -47,6 +47,17 @@ test("on a slow connection, the client still uses its managed settings, and open
   await page.locator('[data-item-id="mainLoginPage"] h1:focus').waitFor();
 });
 
+test("the managed settings don't wait for the client's large script, even if the host sends one file at a time", async () => {
+  const page = await openPage();
+  const scripts: string[] = [];
+  page.on("request", (request) => {
+    const [, name] = /assets\/(\w+)-[^/]+\.js$/.exec(request.url()) ?? [];
+    if (name) scripts.push(name);
+  });
+  await page.reload();
+  expect(scripts.slice(0, 2)).toEqual(["prelude", "start"]);
+});
+
 test("if the server stops answering, the client still uses its managed settings, and the user can try again", async () => {
   const page = await openPage();
   await page.evaluate(() => localStorage.clear());
