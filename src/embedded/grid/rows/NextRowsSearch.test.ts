@@ -34,7 +34,7 @@ test.each([
       }
     };
     while (shown.length < members.length) {
-      const search = new NextRowsSearch(shown.length, page, rowKeyOf(shown.at(-1) ?? {}));
+      const search = new NextRowsSearch(shown.length, page, 10, rowKeyOf(shown.at(-1) ?? {}));
       const knownKeys = new Set(shown.map(rowKeyOf));
       let found: Rows | undefined;
       for (let request = 0; !found && request < 20; request++) {
@@ -47,5 +47,28 @@ test.each([
       if (!found) break;
     }
     expect(shown).toEqual(members);
+  },
+);
+
+test.each([
+  { lastKnownPage: 1, newPage: 5, requestedPages: [1, 2, 3, 4, 5, 4] },
+  { lastKnownPage: 5, newPage: 1, requestedPages: [5, 1] },
+  { lastKnownPage: 5, newPage: undefined, requestedPages: [5, 1, 2, 3, 4, 5] },
+])(
+  "the next rows are found wherever new figures have moved the last known row: $lastKnownPage, $newPage",
+  ({ lastKnownPage, newPage = 0, requestedPages }) => {
+    const readPage = (page: number) => members.slice((page - 1) * PAGE_SIZE, page * PAGE_SIZE);
+    const newRows = newPage ? readPage(newPage) : [];
+    const knownRows = members.filter((member) => !newRows.includes(member));
+    const lastKnownKey = rowKeyOf(readPage(lastKnownPage).at(-1) ?? {});
+    const search = new NextRowsSearch(40, lastKnownPage, 5, lastKnownKey);
+    const pages: number[] = [];
+    let found: Rows | undefined;
+    while (!found && pages.length < 20) {
+      pages.push(search.page);
+      found = search.addPage(readPage(search.page), new Set(knownRows.map(rowKeyOf)));
+    }
+    expect(pages).toEqual(requestedPages);
+    expect(found).toEqual(newRows);
   },
 );

@@ -9,26 +9,32 @@ import { rowKeyOf } from "./changeRows.ts";
 export class NextRowsSearch {
   /** The index at which the grid will show the next rows. */
   readonly index: number;
-  /** The key of the row before them. Empty if that row is missing, because the user has scrolled past it. */
-  readonly #lastKnownKey: string;
   /** The page to load next. The first one is 1. */
   page: number;
+  readonly #pageCount: number;
+  /**
+   * The key of the row before the next rows. Empty if that row is missing, because the user has scrolled past
+   * it. Then all new rows count as the next ones.
+   */
+  #lastKnownKey: string;
   /** Whether the search has gone back far enough, so that the next rows can only be on later pages. */
   #hasReachedStart = false;
   /** The rows that were found so far, in their order. */
   #nextRows: readonly ServerRow[] = [];
 
-  constructor(index: number, page: number, lastKnownKey = "") {
+  constructor(index: number, page: number, pageCount: number, lastKnownKey = "") {
     this.index = index;
-    this.page = page;
+    this.page = Math.min(page, pageCount);
+    this.#pageCount = pageCount;
     this.#lastKnownKey = lastKnownKey;
   }
 
   /**
-   * Adds the rows of `page`. Returns the next rows, or undefined if another page must be loaded first.
+   * Adds the rows of `page`. Returns the next rows, or undefined if another page must be loaded first. The
+   * list is empty if no page has new rows.
    *
    * The search goes back to the last known row. If no new rows follow on its page, the search goes forward to
-   * the next new rows, and back again, because some of them may have moved in the meantime.
+   * the next new rows, and back by one page, because some of them may have moved there in the meantime.
    */
   addPage(
     rows: readonly ServerRow[],
@@ -43,9 +49,21 @@ export class NextRowsSearch {
     // If the user has already entered the figure of the last known row, it may be on any page. The search
     // then goes back to the first page.
     const isStart = lastKnownIndex >= 0 || !this.#lastKnownKey || this.page === 1;
-    if (isStart && hasNextRows) return this.#nextRows;
+    const isComplete = isStart || (this.#hasReachedStart && newRows.length === 0);
+    if (isComplete && hasNextRows) return this.#nextRows;
     this.#hasReachedStart ||= isStart;
     this.page += this.#hasReachedStart && !hasNextRows ? 1 : -1;
+    return this.page > this.#pageCount ? this.#searchAllPages() : undefined;
+  }
+
+  /**
+   * Call after the last page. The last known row may have moved behind the next rows, so the search starts
+   * again without it. Returns an empty list if it has already done so.
+   */
+  #searchAllPages(): readonly ServerRow[] | undefined {
+    if (!this.#lastKnownKey) return [];
+    this.#lastKnownKey = "";
+    this.page = 1;
     return undefined;
   }
 }

@@ -89,3 +89,15 @@ test("if an answer leaves out the rows below an expanded one, they stay visible 
   await vi.waitFor(() => expect(keys()).toHaveLength(100));
   expect(grid.rows.lines[0]?.isExpanded).toBe(false);
 });
+
+test("if a request for the next rows fails while the user enters figures, no rows are skipped", async () => {
+  const { rows } = (await startEndless()).grid;
+  rows.setVisibleRange(40, 60);
+  rows.cancelLoading();
+  const search = rows.searchNextRows();
+  if (!search) throw new Error("No rows are missing.");
+  rows.addSearchedPage(search, [{ rowId: "a row of the second page" }]);
+  rows.addSearchedPage(search, []);
+  expect(rows.lines[50]?.row).toBeUndefined();
+  expect(rows.hasFailedRows).toBe(true);
+});

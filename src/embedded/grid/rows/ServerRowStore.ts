@@ -203,6 +203,7 @@ export class ServerRowStore {
    * instead of `addBlock`, because the server may have the rows at other indexes.
    */
   searchNextRows(): NextRowsSearch | undefined {
+    this.isOrderFrozen = true;
     const blockStart = this.findNextBlockStart(true);
     if (blockStart === undefined) return undefined;
     const index = this.#topLevel.findIndex((line) => line.index >= blockStart && !line.row);
@@ -211,17 +212,19 @@ export class ServerRowStore {
   }
 
   #startSearch(index: number, page = 1 + Math.floor(index / this.#blockSize)): void {
-    this.#nextRowsSearch = new NextRowsSearch(index, page, this.#topLevel[index - 1]?.key);
+    const pageCount = Math.ceil(this.#topLevel.length / this.#blockSize);
+    const lastKnownKey = this.#topLevel[index - 1]?.key;
+    this.#nextRowsSearch = new NextRowsSearch(index, page, pageCount, lastKnownKey);
   }
 
   /** Adds the page that a search has requested. Without rows, the request has failed. */
   addSearchedPage(search: NextRowsSearch, rows: readonly ServerRow[]): void {
     // All rows have been replaced since the request, for example because of other filters.
     if (search !== this.#nextRowsSearch) return;
-    const nextRows = search.addPage(rows, new Set(this.#topLevel.map(({ key }) => key)));
-    const isBeyondEnd = (search.page - 1) * this.#blockSize >= this.#topLevel.length;
-    if (nextRows) this.#addNextRows(nextRows, search);
-    else if (rows.length === 0 || isBeyondEnd) this.#endSearch(search);
+    const knownKeys = new Set(this.#topLevel.map(({ key }) => key));
+    const nextRows = rows.length > 0 ? search.addPage(rows, knownKeys) : [];
+    if (nextRows?.length === 0) this.#endSearch(search);
+    else if (nextRows) this.#addNextRows(nextRows, search);
   }
 
   /** Call when a search has failed. It is then unknown which members belong to the rows below. */
@@ -241,9 +244,8 @@ export class ServerRowStore {
       added.push(newLine);
       return newLine;
     });
-    this.isOrderFrozen = true;
-    // The last one of these rows is probably at the end of the following page.
-    this.#startSearch(index + added.length, page + 1);
+    // The last one of these rows is probably at the end of the following page, and the next ones after it.
+    this.#startSearch(index + added.length, page + 2);
     this.rebuildLines();
     this.#onLoaded(added);
   }
@@ -251,12 +253,12 @@ export class ServerRowStore {
   /**
    * Returns the index of the first row of the next block to load. Looks for missing rows first, and then for
    * outdated ones, unless `skipsOutdated` is true. Includes one screen of rows below the visible ones, for
-   * users who move down with the keyboard. While the user enters figures, includes a whole block, because
-   * `searchNextRows` may need several requests.
+   * users who move down with the keyboard. While the user enters figures, includes two blocks, because
+   * `searchNextRows` may need several requests, and is slower once the last known row has a new figure.
    */
   findNextBlockStart(skipsOutdated = false): number | undefined {
     const { first, end } = this.visibleRange;
-    const rowsAhead = this.isOrderFrozen ? this.#blockSize : end - first;
+    const rowsAhead = this.isOrderFrozen ? 2 * this.#blockSize : end - first;
     const linesNearby = this.lines
       .slice(first, end + rowsAhead)
       .map(({ topLevelLine }) => topLevelLine);
