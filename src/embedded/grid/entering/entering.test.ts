@@ -528,6 +528,26 @@ test("in an endless grid, the next rows follow in their order, although each fig
   await vi.waitFor(() => expect(rows.lines[0]?.key).not.toBe(list[0]));
 });
 
+test("in an endless grid, the next rows load early, and stay if they can't be updated", async () => {
+  const { grid, sent, server } = await startGridPage(
+    "Grids on Large Screens",
+    "Customers without End",
+  );
+  const { rows } = grid;
+  grid.figureEntry.editMarkedCell(cursorAt(grid, placeOf(grid, 0)));
+  rows.setVisibleRange(0, 4);
+  await vi.waitFor(() => expect(rows.lines[99]?.row).toBeDefined());
+  await vi.waitFor(() => expect(grid.isIdle).toBe(true));
+  const list = rows.lines.map(({ key }) => key);
+  const sentCount = sent.length;
+  server.fail("viewer/DataHandler.ashx", { status: 500 });
+  rows.markOutdated();
+  rows.setVisibleRange(0, 4);
+  await vi.waitFor(() => expect(sent.length).toBeGreaterThan(sentCount));
+  await vi.waitFor(() => expect(grid.isIdle).toBe(true));
+  expect(rows.lines.map(({ key }) => key)).toEqual(list);
+});
+
 test("in an endless grid, missing rows are loaded before the results of several figures", async () => {
   const { grid, sent } = await startGridPage("Grids on Large Screens", "Customers without End");
   for (let figure = 0; figure < 5; figure++) void grid.reloader.reload();

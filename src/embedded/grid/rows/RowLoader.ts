@@ -96,15 +96,20 @@ export class RowLoader {
         const { records, paging } = this.#addPageNumber(swapGrid, this.#pageNumberOf(first));
         // Use only the rows of the answer. If it changed the columns, too, they would jump during scrolling.
         if (records) this.#grid.state.updateRecord({ records, paging });
-        const block = records ? this.loadedRows : undefined;
-        if (figureEntry.mustKeepRowOrder)
-          rows.updateRowsKeepingOrder({ first, rows: block?.rows ?? [] });
-        else rows.addBlock(first, block);
+        this.#addBlock(first, records ? this.loadedRows : undefined);
         this.#passToHostPage(others);
         this.#grid.reloader.reloadIfNewDay();
       },
-      handleFailure: () => first !== undefined && rows.addBlock(first, undefined),
+      handleFailure: () => first !== undefined && this.#addBlock(first, undefined),
     };
+  }
+
+  /** Adds the rows that were requested from the index `first` on. Without `block`, the request has failed. */
+  #addBlock(first: number, block: RowBlock | undefined): void {
+    const { figureEntry, rows } = this.#grid;
+    if (figureEntry.mustKeepRowOrder)
+      rows.updateRowsKeepingOrder({ first, rows: block?.rows ?? [] });
+    else rows.addBlock(first, block);
   }
 
   /** Creates a request for missing rows while the user enters figures. */
