@@ -87,6 +87,7 @@ export class GridWidget {
   readonly #id = uuid();
   /** How many views on the page show this grid. The same widget can be on the page twice. */
   #mountCount = 0;
+  #removalTimer: ReturnType<typeof setTimeout> | undefined;
   /** The index of the first-level row to which the view should scroll. */
   scrollTargetIndex: number | undefined = undefined;
 
@@ -123,10 +124,12 @@ export class GridWidget {
       // If the user has opened another dashboard, save the figure that they were typing. If the host page
       // doesn't report the new dashboard yet, the timeout below saves it.
       if (!isOpen()) this.figureEntry.endEntry();
-      setTimeout(() => {
+      // The time begins again with each removal.
+      clearTimeout(this.#removalTimer);
+      this.#removalTimer = setTimeout(() => {
         if (this.#mountCount === 0) this.figureEntry.endEntry();
-        endWatching();
       }, REMOUNT_TIMEOUT_MS);
+      setTimeout(endWatching, REMOUNT_TIMEOUT_MS);
     };
   }
 

@@ -627,15 +627,19 @@ test("an unfinished figure is saved when a shortcut of the page opens another da
 
 test("an unfinished figure is saved when the grid has been removed, unless the grid is soon shown again", async () => {
   const { grid, end, type, values } = await start();
-  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   end();
   const endDrawing = grid.mount();
   type(0, "7");
   endDrawing();
   const endAgain = grid.mount();
+  vi.advanceTimersByTime(4900);
+  endAgain();
+  vi.advanceTimersByTime(200);
+  const endLast = grid.mount();
   vi.runAllTimers();
   expect(grid.figureEntry.draft).toBeDefined();
-  endAgain();
+  endLast();
   await vi.advanceTimersByTimeAsync(10_000);
   vi.useRealTimers();
   await vi.waitFor(() => expect(values()).toEqual([7]));
