@@ -22,6 +22,11 @@ export interface RowBlock {
  * past them.
  */
 const LOAD_DELAY_MS = 100;
+/**
+ * While the user enters figures, so many blocks below the visible rows are loaded. A search may need several
+ * requests, and even more when the user has reached the last known row.
+ */
+const SEARCHED_BLOCKS = 2;
 
 /**
  * The rows of a grid as one list, in which the rows below an expanded one follow it. Endless grids load the
@@ -203,8 +208,7 @@ export class ServerRowStore {
    * instead of `addBlock`, because the server may have the rows at other indexes.
    */
   searchNextRows(): NextRowsSearch | undefined {
-    this.isOrderFrozen = true;
-    const blockStart = this.findNextBlockStart(true);
+    const blockStart = this.findNextBlockStart(true, SEARCHED_BLOCKS * this.#blockSize);
     if (blockStart === undefined) return undefined;
     const index = this.#topLevel.findIndex((line) => line.index >= blockStart && !line.row);
     if (this.#nextRowsSearch?.index !== index) this.#startSearch(index);
@@ -244,6 +248,7 @@ export class ServerRowStore {
       added.push(newLine);
       return newLine;
     });
+    this.isOrderFrozen = true;
     // The last one of these rows is probably at the end of the following page, and the next ones after it.
     this.#startSearch(index + added.length, page + 2);
     this.rebuildLines();
@@ -252,15 +257,13 @@ export class ServerRowStore {
 
   /**
    * Returns the index of the first row of the next block to load. Looks for missing rows first, and then for
-   * outdated ones, unless `skipsOutdated` is true. Includes one screen of rows below the visible ones, for
-   * users who move down with the keyboard. While the user enters figures, includes two blocks, because
-   * `searchNextRows` may need several requests, and is slower once the last known row has a new figure.
+   * outdated ones, unless `skipsOutdated` is true. Includes `rowsAhead` rows below the visible ones. By
+   * default, this is one screen, for users who move down with the keyboard.
    */
-  findNextBlockStart(skipsOutdated = false): number | undefined {
+  findNextBlockStart(skipsOutdated = false, rowsAhead?: number): number | undefined {
     const { first, end } = this.visibleRange;
-    const rowsAhead = this.isOrderFrozen ? 2 * this.#blockSize : end - first;
     const linesNearby = this.lines
-      .slice(first, end + rowsAhead)
+      .slice(first, end + (rowsAhead ?? end - first))
       .map(({ topLevelLine }) => topLevelLine);
     const missing = linesNearby.filter(
       (line) => mustLoad(line) && !this.failedBlocks.has(this.#blockStartOf(line.index)),
