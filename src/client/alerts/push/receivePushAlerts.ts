@@ -53,6 +53,7 @@ export async function receivePushAlerts(app: App, signal: AbortSignal): Promise<
       !answer.ok && (isServerBusy(answer) || (isTemporary(answer) && answer.data === null));
     if (!eventStream && !isServerStarting) return;
     if (eventStream) await listenForAlerts(app, eventStream, startedAt, signal);
+    if (signal.aborted) return;
     failures = eventStream ? 0 : failures + 1;
     if (await waitUntilResumed(app.device, randomPauseMs(failures), signal)) failures = 0;
   }
