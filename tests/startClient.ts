@@ -21,12 +21,16 @@ export async function openClient(
   const server = options.server ?? new SampleServer();
   const device = options.device ?? new FakeDevice((request) => server.answer(request));
   const stopped = new AbortController();
-  onTestFinished(() => stopped.abort());
   const client = await Client.create(device);
   const stopClient = () => {
     stopped.abort();
     client.app?.close();
   };
+  onTestFinished(async () => {
+    // Otherwise, an app that is still loading would stay open during all other tests.
+    await client.appOpened;
+    stopClient();
+  });
   onTestFailed(() => {
     const { box } = client.entrance.messages;
     // biome-ignore lint/suspicious/noConsole: otherwise, a client that waits for the user looks like a slow test.
