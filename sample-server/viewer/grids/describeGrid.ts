@@ -17,7 +17,9 @@ const SHORT = 10;
 
 /** Returns one page of a grid. Expanded rows contain the rows below them. */
 export function describeGrid(grid: Fields, page: number, pageSize: number): Fields {
-  const records = nestRecords(toList(grid.records).map(toFields));
+  const allRecords = toList(grid.records).map(toFields);
+  const records = allRecords.filter(({ parentPath }) => parentPath === undefined);
+  const lowerRecords = allRecords.filter(({ parentPath }) => parentPath !== undefined);
   const totalPages = Math.max(Math.ceil(records.length / pageSize), 1);
   const currentPage = Math.min(Math.max(page, 1), totalPages);
   const shown = records.slice((currentPage - 1) * pageSize, currentPage * pageSize);
@@ -31,7 +33,7 @@ export function describeGrid(grid: Fields, page: number, pageSize: number): Fiel
     // turns the page.
     columns: describeColumns(grid, [...records, ...rowTotals]),
     ...(grid.rows !== undefined && { rows: describeRowHeaders(toFields(grid.rows)) }),
-    records: shown,
+    records: shown.map((record) => describeRow(record, lowerRecords)),
     rowTotals,
     paging: { currentPage, totalPages, pageSize, totalRecords: records.length },
   };
@@ -89,19 +91,16 @@ function readExpansionColumns(columns: unknown): Record<string, Fields> {
   return Object.fromEntries(own.map(hide));
 }
 
-/** Converts a list in which each row follows its parent into nested rows. */
-function nestRecords(records: readonly Fields[]): Fields[] {
-  const children = new Map<unknown, Fields[]>();
-  for (const record of records) {
-    const siblings = children.get(record.parentPath) ?? [];
-    children.set(record.parentPath, [...siblings, record]);
-  }
-  const describe = (record: Fields): Fields => {
-    const below = record.path === undefined ? undefined : children.get(record.path);
-    const own = describeRecord(record);
-    return below ? { ...own, expanded: true, children: below.map(describe) } : own;
+/** Returns the row, which contains those of the lower records that are below it. */
+function describeRow(record: Fields, lowerRecords: readonly Fields[]): Fields {
+  const children = lowerRecords.filter(({ parentPath }) => parentPath === record.path);
+  const row = describeRecord(record);
+  if (children.length === 0) return row;
+  return {
+    ...row,
+    expanded: true,
+    children: children.map((child) => describeRow(child, lowerRecords)),
   };
-  return (children.get(undefined) ?? []).map(describe);
 }
 
 function describeRecord(record: Fields): Fields {

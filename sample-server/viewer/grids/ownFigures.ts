@@ -54,10 +54,11 @@ export function addOwnFigures(
   const records = toList(grid.records).map(toFields);
   const members = records.filter(({ groupBy }) => groupBy === 1);
   const sum = (some: readonly Fields[]) =>
-    some.reduce((total, record) => total + (findFigure(own, readPath(record)) ?? 0), 0);
+    some.reduce((total, { hostcode }) => total + (findFigure(own, String(hostcode)) ?? 0), 0);
+  const total = sum(members);
   const sums: Readonly<Record<string, number>> = {
-    total: sum(members),
-    average: sum(members) / members.length,
+    total,
+    average: total / members.length,
     selected: sum(members.filter(({ hostcode }) => checked.includes(String(hostcode)))),
   };
   const isEmpty = Object.keys(own).length === 0;
