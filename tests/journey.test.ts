@@ -50,7 +50,11 @@ test.each(SERVERS)(
     await page.locator(".orvane-chart svg").first().waitFor();
 
     const widgets = page.locator(".carousel-layout");
-    await widgets.evaluate((element) => element.scrollTo(0, 120));
+    await widgets.evaluate(async (element) => {
+      element.scrollTo(0, 120);
+      // The browser reports the new position with the next frame. On a busy machine, a reload could come first.
+      await new Promise(requestAnimationFrame);
+    });
     await page.reload();
     await waitForPage(page, "Sales Overview");
     await expect.poll(() => widgets.evaluate(({ scrollTop }) => scrollTop)).toBe(120);
