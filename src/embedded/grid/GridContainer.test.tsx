@@ -81,6 +81,8 @@ async function show(fields: object = {}) {
     </EmbeddedTextsProvider>
   );
   const { rerender } = await render(draw("first"));
+  // The headers get their controls after the first paint.
+  await expect.poll(() => document.querySelector(".resize-handle")).not.toBeNull();
   const listSavedWidths = () => sendRequest.mock.calls.flatMap(([{ columns = [] }]) => columns);
   return { grid, sendRequest, listSavedWidths, drawAnew: () => rerender(draw(uuid())) };
 }

@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { type CSSProperties, memo, useEffect, useRef, useState } from "react";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { makeUniqueKeys } from "../../../shared/ui/makeUniqueKeys.ts";
+import { runWhenIdle } from "../../../shared/ui/runWhenIdle.ts";
 import { useEmbeddedTexts } from "../../text/EmbeddedTextsContext.tsx";
 import type { EmbeddedTexts } from "../../text/embeddedTexts.ts";
 import { type ColumnDef, isTotalsHeader } from "../columns/ColumnDef.ts";
@@ -19,6 +20,10 @@ type Props = { grid: GridWidget; heights: readonly number[] };
 export const GridHeader = observer(function GridHeader({ grid, heights }: Props) {
   const [gestures] = useState(() => new HeaderGestures(grid));
   const row = useRef<HTMLDivElement>(null);
+  // Draw the menu buttons and edges after the first paint, because a mouse user only sees them on hover. On
+  // touch screens, the buttons are always visible.
+  const [hasControls, setHasControls] = useState(() => matchMedia("(any-pointer: coarse)").matches);
+  useEffect(() => runWhenIdle(() => setHasControls(true)), []);
   useEffect(() => {
     // The listener must exist before the touch starts. Otherwise, browsers ignore its `preventDefault`.
     row.current?.addEventListener("touchmove", gestures.preventScroll, { passive: false });
@@ -56,6 +61,7 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
             heights={heights}
             grid={grid}
             gestures={gestures}
+            hasControls={hasControls}
             sortedBy={sort?.colId}
             isUp={sort?.direction === "asc"}
           />
@@ -68,6 +74,7 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
 type HeadersProps = Props & {
   section: ColumnSection;
   gestures: HeaderGestures;
+  hasControls: boolean;
   sortedBy: string | undefined;
   isUp: boolean;
 };
@@ -103,9 +110,10 @@ type HeaderProps = {
   sorting: "ascending" | "descending" | undefined;
   grid: GridWidget;
   gestures: HeaderGestures;
+  hasControls: boolean;
 };
 
-function Header({ header, top, height, sorting, grid, gestures }: HeaderProps) {
+function Header({ header, top, height, sorting, grid, gestures, hasControls }: HeaderProps) {
   const { def, position, left, width, level, startsGroup } = header;
   const { colId, headerName, children } = def;
   const { tooltip, color, hasFilter } = def.header;
@@ -132,6 +140,7 @@ function Header({ header, top, height, sorting, grid, gestures }: HeaderProps) {
         startsGroup && "starts-group",
         sorting && "is-sorted",
         def.sortable && "is-sortable",
+        menuClass && "has-menu",
       )}
       style={{ left, width, top, height }}
       onPointerDown={(event) =>
@@ -148,7 +157,7 @@ function Header({ header, top, height, sorting, grid, gestures }: HeaderProps) {
           </svg>
         )}
       </span>
-      {menuClass && (
+      {hasControls && menuClass && (
         <button
           type="button"
           // Users reach the button of a group with Tab, because the arrow keys only lead to the headers of
@@ -163,7 +172,7 @@ function Header({ header, top, height, sorting, grid, gestures }: HeaderProps) {
           }}
         />
       )}
-      {!children && <span className="resize-handle" />}
+      {hasControls && !children && <span className="resize-handle" />}
     </div>
   );
 }
