@@ -50,7 +50,8 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
   #cellCount = 0;
   #rowRange = EMPTY_RANGE;
   #columnRange = EMPTY_RANGE;
-  #lastLeft = 0;
+  /** Infinitely far away at first, so that the first drawing contains only the visible columns. */
+  #lastLeft = Number.NEGATIVE_INFINITY;
   #lastTop = 0;
 
   constructor(element: HTMLElement) {
@@ -97,7 +98,10 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
       this.#rowRange = rows;
       this.#columnRange = columns;
       for (let index = rows.first; index < rows.end; index++) {
-        this.#getOrCreateRow(index, table).showRow(index, table, columns);
+        const row = this.#getOrCreateRow(index, table);
+        row.showRow(index, table, columns);
+        // Add a new row when its cells are complete, because changes of elements on the page take longer.
+        if (!row.element.parentElement) this.element.append(row.element);
       }
     }
     if (hasScrollEnded) this.#hideOffscreenCells();
@@ -159,7 +163,6 @@ export class CellPane<Row, Column extends PaneColumn, Look extends CellLook> {
     if (existingRow) return existingRow;
     const row = new RowElement<Row, Column, Look>(this.#cellCount, table.hasRowsInOtherPane);
     this.#rows[slot] = row;
-    this.element.append(row.element);
     return row;
   }
 
