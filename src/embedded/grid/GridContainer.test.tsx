@@ -61,9 +61,9 @@ function makeSwapGrid() {
   };
 }
 
-async function show(fields: object = {}) {
-  const swapGrid = { ...makeSwapGrid(), ...fields };
-  const widgetRecord = new ViewerRecord({ id: 1, type: "comparative", swapGrid });
+async function show(gridFields: object = {}, widgetFields: object = {}) {
+  const swapGrid = { ...makeSwapGrid(), ...gridFields };
+  const widgetRecord = new ViewerRecord({ id: 1, type: "comparative", swapGrid, ...widgetFields });
   const sendRequest = vi.fn(async (_request: HandlerRequest) => ({}));
   const grid = new GridWidget({
     widgetRecord,
@@ -103,6 +103,19 @@ function point(column: string, type: string, clientX: number, more: PointerEvent
 }
 
 const boxOf = (selector: string) => document.querySelector(selector)?.getBoundingClientRect();
+
+test("a grid that opens at a selected row shows all of it, also below headers with several lines", async () => {
+  const encodedHostCode = "selected";
+  const records = makeSwapGrid().records.map((row, index) => ({
+    ...row,
+    ...(index === 100 && { encodedHostcode: encodedHostCode }),
+  }));
+  const selectedMember = { index: 100, encodedHostCode };
+  await show({ records }, { selectedMember, scrollWhenZero: 1 });
+  await expect.element(page.getByText("Store 100", { exact: true })).toBeVisible();
+  const bottom = boxOf(".grid-row.is-selected")?.bottom;
+  expect(bottom).toBeLessThanOrEqual(boxOf(".widgetgrid-totals")?.top ?? 0);
+});
 
 test("headers, names and totals stay visible during scrolling, and headers are as high as their texts", async () => {
   await show();

@@ -38,7 +38,7 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
   const [isViewed, setViewed] = useState(isViewMode);
   const updateViewMode = () => setViewed(isViewMode());
   const { panes, hover, fieldPosition, cursor, gestures } = drawing;
-  const heights = useHeaderHeights(grid, scroller);
+  const { heights, areOutdated } = useHeaderHeights(grid, scroller);
   const { columns, rows, selection, scrollTargetIndex, state, figureEntry } = grid;
   const { selectedLine: selected } = selection;
   const { draftCell } = figureEntry;
@@ -54,19 +54,22 @@ export const GridBody = observer(function GridBody({ grid }: Props) {
     figureEntry.finishFigure();
     return figureEntry.draftCell !== undefined || grid.sentFigures.hasPendingFigures;
   });
-  useLayoutEffect(() => panes.show({ totals, headerHeight, selected }));
+  useLayoutEffect(() => {
+    // Wait until the headers have their final heights. Otherwise, all cells would be drawn twice.
+    if (!areOutdated()) panes.show({ totals, headerHeight, selected });
+  });
   // biome-ignore lint/correctness/useExhaustiveDependencies: cells move when these change.
   useLayoutEffect(
     () => fieldPosition.keepInView(),
-    [fieldPosition, draftCell, rows.lines, sections],
+    [fieldPosition, draftCell, rows.lines, sections, heights],
   );
   useLayoutEffect(() => {
-    if (scrollTargetIndex === undefined) return;
+    if (scrollTargetIndex === undefined || areOutdated()) return;
     const index = rows.lines.findIndex((line) => !line.parent && line.index === scrollTargetIndex);
     // Don't scroll away from the cell in which the user is typing a figure.
     if (!grid.figureEntry.draft) panes.cells.reveal(index);
     grid.clearScrollTarget();
-  }, [grid, panes, rows.lines, scrollTargetIndex]);
+  }, [grid, panes, rows.lines, scrollTargetIndex, areOutdated]);
 
   const goToTop = () => {
     scroller.current?.scrollTo({ top: 0 });
