@@ -47,16 +47,20 @@ export async function receivePushAlerts(app: App, signal: AbortSignal): Promise<
   while (!signal.aborted) {
     const answer = await register(app, { signal, isRetry: failures > 0 });
     const { eventStream } = (answer.ok && readRegistration(answer.data)) || {};
-    // While a server is starting, its host may answer with an HTML page and any status. Only an answer with
-    // data is from the server itself.
-    const isServerStarting =
-      !answer.ok && (isServerBusy(answer) || (isTemporary(answer) && answer.data === null));
-    if (!eventStream && !isServerStarting) return;
+    if (!eventStream && !isServerStarting(answer)) return;
     if (eventStream) await listenForAlerts(app, eventStream, startedAt, signal);
     if (signal.aborted) return;
     failures = eventStream ? 0 : failures + 1;
     if (await waitUntilResumed(app.device, randomPauseMs(failures), signal)) failures = 0;
   }
+}
+
+/**
+ * While a server is starting, its host may answer with an HTML page and any status. Only an answer with data
+ * is from the server itself.
+ */
+function isServerStarting(answer: Answer<unknown>): boolean {
+  return !answer.ok && (isServerBusy(answer) || (isTemporary(answer) && answer.data === null));
 }
 
 /**
