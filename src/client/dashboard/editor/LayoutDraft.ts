@@ -27,11 +27,12 @@ export class LayoutDraft {
     widgets: readonly Widget[],
     initialLayout = storedLayout,
   ) {
-    this.#widgets = widgets;
+    // Slots can show the widgets in the tabs of a tab widget, but not the tab widget itself.
+    this.#widgets = widgets.filter(({ kind }) => kind !== "tabwidget");
     this.storedLayout = storedLayout;
     this.title = typeof storedLayout.header === "string" ? storedLayout.header.trim() : "";
     this.plan = readLayoutPlan(storedLayout);
-    this.slots = createSlots(this.plan, widgets);
+    this.slots = createSlots(this.plan, this.#widgets);
     this.#initialJson =
       initialLayout === storedLayout ? this.json : new LayoutDraft(initialLayout, widgets).json;
     observeFields(this);
@@ -79,10 +80,7 @@ export class LayoutDraft {
   listSelectableWidgets(slot: Slot): readonly Widget[] {
     const placed = this.slots.flatMap(({ widgets }) => widgets);
     return this.#widgets.filter(
-      (widget) =>
-        slot.widgets.includes(widget) ||
-        // Slots can show the widgets in the tabs of a tab widget, but not the tab widget itself.
-        (!placed.includes(widget) && widget.kind !== "tabwidget"),
+      (widget) => slot.widgets.includes(widget) || !placed.includes(widget),
     );
   }
 

@@ -336,6 +336,13 @@ test("a widget that another user has added stays in its slot", () => {
   expect(draft.layout.layoutStructure?.contains).toEqual([{ widgetIds: [9] }, { widgetIds: [2] }]);
 });
 
+test("a slot contains the widgets of a tab widget, but not the tab widget itself", () => {
+  const widgets = [new Widget({ id: 1, type: "tabWidget" }), new Widget({ id: 2, type: "trend" })];
+  const draft = new LayoutDraft({ layoutType: "dl" }, widgets);
+  expect(draft.slots.map((slot) => slot.widgets.map(({ id }) => id))).toEqual([[2]]);
+  expect(draft.layout.layoutStructure?.contains).toEqual([{ widgetIds: [2] }]);
+});
+
 test("a widget can only be in one slot, and a new layout starts with empty slots", async () => {
   const { choose, drafted, editor, fill } = await start();
   const offered = (number: number) => {
