@@ -8,6 +8,7 @@ import { LoadingMask } from "../controls/LoadingMask.tsx";
 import { useEmbeddedTexts } from "../text/EmbeddedTextsContext.tsx";
 import { removeEmphasisTags } from "../text/removeEmphasisTags.ts";
 import {
+  areAllSelected,
   type ImportSetting,
   type ImportState,
   type ImportWidget,
@@ -29,7 +30,7 @@ export const ImportFromDashboardDialog = observer(function ImportFromDashboardDi
   const texts = useEmbeddedTexts();
   const { state, height } = useImportContext();
   useEffect(() => state.importWhenResolved(handlerPromise), [state, handlerPromise]);
-  const isAll = state.isSectionChecked("main");
+  const isAll = state.isEverythingSelected;
   return (
     <section className="import-dialog" aria-label={texts.IMPORT_OPTIONS}>
       <h3 className="import-dialog-header">{texts.IMPORT_OPTIONS}</h3>
@@ -68,7 +69,7 @@ const Sections = observer(function Sections({ state }: { state: ImportState }) {
         <Section
           className="widgets-header"
           title={texts.WIDGETS}
-          isChecked={state.isSectionChecked("widgets")}
+          isChecked={areAllSelected(widgets)}
           onToggle={state.toggleAllWidgets}
         >
           <div className="import-widgets">
@@ -86,7 +87,7 @@ const Sections = observer(function Sections({ state }: { state: ImportState }) {
         <Section
           className="collections-header"
           title={texts.IDS_CONTEXT_FILTER}
-          isChecked={state.isSectionChecked("filterItems")}
+          isChecked={areAllSelected(filterItems)}
           onToggle={state.toggleAllFilterItems}
         >
           {filterItems.map((item, index) => (
@@ -105,7 +106,7 @@ const Sections = observer(function Sections({ state }: { state: ImportState }) {
           key={index}
           className="setting-header"
           title={group.group ?? texts.SETTINGS}
-          isChecked={state.isSectionChecked("settings", group)}
+          isChecked={areAllSelected(group.settings)}
           onToggle={() => state.toggleSettingGroup(group)}
         >
           {group.settings?.map((setting) => (

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DATA_SET } from "../../../sample-server/dataSets.ts";
 import { openGrid } from "../host/viewerFixture.ts";
-import { ImportState } from "./ImportState.ts";
+import { areAllSelected, ImportState } from "./ImportState.ts";
 
 const fired = vi.fn();
 let page: Awaited<ReturnType<typeof openGrid>>;
@@ -180,7 +180,7 @@ test.each([500, 200])(
       ["error", { msg: "It is full." }],
       ["importdashboardfinished"],
     ]);
-    expect(state.isSectionChecked("main")).toBe(true);
+    expect(state.isEverythingSelected).toBe(true);
     expect(state.isImporting).toBe(false);
   },
 );
@@ -222,8 +222,11 @@ test("after the page has replaced the import state, only the new one imports", a
 
 test("a section is checked while everything in it is selected", async () => {
   const state = await turnTo("Grids");
-  const checked = () =>
-    (["main", "widgets", "filterItems"] as const).map((part) => state.isSectionChecked(part));
+  const checked = () => [
+    state.isEverythingSelected,
+    areAllSelected(state.widgets),
+    areAllSelected(state.filterItems),
+  ];
   state.setAllSelected(true);
   expect(checked()).toEqual([true, true, true]);
   const [widget] = state.widgets;
@@ -240,7 +243,7 @@ test("a deleted source dashboard shows an error, and only the last selected sour
   const state = await turnTo("Peak Season");
   await state.changeSourceDashboard("gone");
   expect(state.errorText).toBe("Not found");
-  expect(state.isSectionChecked("main")).toBe(false);
+  expect(state.isEverythingSelected).toBe(false);
   const [grids, charts] = [await findId("Grids"), await findId("Charts")];
   await Promise.all([state.changeSourceDashboard(charts), state.changeSourceDashboard(grids)]);
   expect(state.errorText).toBeUndefined();
@@ -257,8 +260,7 @@ test("each group of settings has its own checkbox, and empty groups are hidden",
   await state.reloadDashboardContent();
   expect(state.widgets.map(({ title }) => title)).toEqual(["2026"]);
   expect(state.groupedSettings.map(({ group }) => group)).toEqual([undefined, "7"]);
-  const checked = () =>
-    state.groupedSettings.map((group) => state.isSectionChecked("settings", group));
+  const checked = () => state.groupedSettings.map(({ settings }) => areAllSelected(settings));
   const toggle = (index: number) => {
     const group = state.groupedSettings[index];
     if (group) state.toggleSettingGroup(group);

@@ -57,8 +57,6 @@ export interface ImportFilter {
   readonly displayText?: string;
 }
 
-type Section = "widgets" | "settings" | "filterItems";
-
 const readWidgets = readList(
   readLooseObject<ImportWidget>({
     selected: readBoolean,
@@ -94,6 +92,11 @@ const withSelected =
   <Given extends Selectable>(part: Given): Given => ({ ...part, selected });
 const toggleSelected = <Given extends Selectable>(parts: readonly Given[], toggled: Given) =>
   parts.map((part) => (part === toggled ? withSelected(!isSelected(part))(part) : part));
+
+/** Returns false if there are no parts. */
+export function areAllSelected(parts: readonly Selectable[] = []): boolean {
+  return parts.length > 0 && parts.every(isSelected);
+}
 
 /** The parts of another dashboard, and which of them the user wants to import into the open one. */
 export class ImportState {
@@ -219,7 +222,7 @@ export class ImportState {
   }
 
   toggleAllWidgets(): void {
-    this.widgets = this.widgets.map(withSelected(!this.isSectionChecked("widgets")));
+    this.widgets = this.widgets.map(withSelected(!areAllSelected(this.widgets)));
   }
 
   toggleFilterItem(item: Selectable): void {
@@ -227,7 +230,7 @@ export class ImportState {
   }
 
   toggleAllFilterItems(): void {
-    this.filterItems = this.filterItems.map(withSelected(!this.isSectionChecked("filterItems")));
+    this.filterItems = this.filterItems.map(withSelected(!areAllSelected(this.filterItems)));
   }
 
   toggleSetting(group: SettingGroup, setting: ImportSetting): void {
@@ -235,7 +238,7 @@ export class ImportState {
   }
 
   toggleSettingGroup(group: SettingGroup): void {
-    const isOn = !this.isSectionChecked("settings", group);
+    const isOn = !areAllSelected(group.settings);
     this.#changeSettings(group, (settings) => settings.map(withSelected(isOn)));
   }
 
@@ -247,23 +250,10 @@ export class ImportState {
     }
   }
 
-  /** Whether everything in each section is selected. Empty sections are missing. */
-  get checkedSections(): ReadonlyMap<Section, boolean> {
-    const sections: readonly (readonly [Section, readonly Selectable[]])[] = [
-      ["widgets", this.widgets],
-      ["filterItems", this.filterItems],
-      ["settings", this.groupedSettings.flatMap(({ settings = [] }) => settings)],
-    ];
-    const filled = sections.filter(([, parts]) => parts.length > 0);
-    return new Map(filled.map(([section, parts]) => [section, parts.every(isSelected)]));
-  }
-
-  /** Whether the checkbox of a section is checked. Each group of settings has a checkbox of its own. */
-  isSectionChecked(section: Section | "main", group?: SettingGroup): boolean {
-    const { checkedSections } = this;
-    if (group) return group.settings?.every(isSelected) === true;
-    if (section !== "main") return checkedSections.get(section) === true;
-    return checkedSections.size > 0 && [...checkedSections.values()].every(Boolean);
+  get isEverythingSelected(): boolean {
+    const { widgets, filterItems, groupedSettings } = this;
+    const settings = groupedSettings.flatMap((group) => group.settings ?? []);
+    return areAllSelected([...widgets, ...filterItems, ...settings]);
   }
 
   #changeSettings(
