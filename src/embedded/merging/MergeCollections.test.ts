@@ -65,10 +65,7 @@ test("a merged collection can be saved, but not twice with the same name", async
 
 test("merging collections that exclude members creates another one that excludes members", async () => {
   const { state } = await open("Not Rebuilt", "Open All Year");
-  const loading = state.exchange.load();
-  // This has no effect while the dialog is loading.
-  state.toggleMemberExclusion();
-  await loading;
+  await state.exchange.load();
   expect(state.excludesMembers).toBe(true);
   await state.merge();
   expect(state.mergedCollection).toMatchObject({ isExclude: true });
@@ -122,17 +119,6 @@ test("a merge that starts after another dashboard has opened belongs to that das
   vi.stubGlobal("RuntimeConfig", { ...globalThis.RuntimeConfig, getSID: () => "next" });
   expect(await state.merge()).toBe(true);
   expect(state.mergedCollection).toBeDefined();
-});
-
-test("the user can't change anything while the server is merging", async () => {
-  const { state } = await open("Capital Cities", "Reporting to the Board");
-  await state.exchange.load();
-  const saving = state.merge();
-  state.selectMergeType("shared");
-  state.toggleMemberExclusion();
-  await saving;
-  expect(state).toMatchObject({ mergeType: "all", excludesMembers: false });
-  expect(namesOf(state.mergedCollection)).toHaveLength(7);
 });
 
 test("if the server first objects to the collections, the user can still merge them", async () => {

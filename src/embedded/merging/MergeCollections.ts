@@ -64,19 +64,17 @@ export class MergeCollections {
   }
 
   selectMergeType(mergeType: MergeType): void {
-    this.#changeUnlessLoading({ mergeType });
+    this.mergeType = mergeType;
   }
 
   toggleCollection({ index }: MergedEntry): void {
-    this.#changeUnlessLoading({
-      entries: this.entries.map((entry) =>
-        entry.index === index ? { ...entry, checked: !entry.checked } : entry,
-      ),
-    });
+    this.entries = this.entries.map((entry) =>
+      entry.index === index ? { ...entry, checked: !entry.checked } : entry,
+    );
   }
 
   toggleMemberExclusion(): void {
-    this.#changeUnlessLoading({ chosenExclude: !this.excludesMembers });
+    this.chosenExclude = !this.excludesMembers;
   }
 
   merge(): Promise<boolean> {
@@ -94,13 +92,6 @@ export class MergeCollections {
       if (isEmpty) throwRefusal(getResourceText("UNEXPECTED_UNKNOWN_ERROR"));
       this.mergedCollection = merged;
     });
-  }
-
-  /** Ignores changes during a request, because the loading mask doesn't block the keyboard. */
-  #changeUnlessLoading(
-    change: Partial<Pick<this, "mergeType" | "entries" | "chosenExclude">>,
-  ): void {
-    if (!this.exchange.isLoading) Object.assign(this, change);
   }
 
   /**

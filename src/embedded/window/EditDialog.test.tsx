@@ -99,6 +99,17 @@ test("the user can cancel with the mouse while the server is slow", async () => 
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+test("while a dialog saves, its fields can't be focused, so the keyboard can't change them", async () => {
+  const { write } = await openDialog(async () => {}, <input type="checkbox" />);
+  write.mockReturnValue(new Promise(() => undefined));
+  const checkbox = page.getByRole("checkbox").element() as HTMLElement;
+  await expect.poll(() => document.activeElement).toBe(checkbox);
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("status")).toBeVisible();
+  checkbox.focus();
+  expect(document.activeElement).not.toBe(checkbox);
+});
+
 test("leaving a dialog while it saves needs no confirmation, and the page shows a later refusal", async () => {
   const fireEvent = vi.fn();
   vi.stubGlobal("GlobalEvents", { fireEvent });
