@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import {
   identifyingFieldsOf,
-  parseDashboardQuery,
   readReference,
   referenceToRequestFields,
 } from "./DashboardReference.ts";
@@ -25,8 +24,8 @@ test.each<[string, string, object | undefined]>([
   ],
   [
     "a link with an id and filters",
-    `&id=${ID}&filters=1,2&filterSelections=b,a|`,
-    { id: ID, filters: "1", filteredSelections: "a,b" },
+    `&id=${ID}&filters=store,region,7&filterSelections=b,a||x`,
+    { id: ID, filters: "7,store", filteredSelections: "x|a,b" },
   ],
   ['a link without a leading "&"', `id=${ID}`, { id: ID }],
   ["an encoded object", encodeURIComponent('{"path":"/a"}'), { path: "/a" }],
@@ -46,14 +45,4 @@ test("the widget to which a link leads is only sent with the first request, as a
   ]);
   expect(others).toEqual({ id: ID, widgetMode: "grid", filters: "1" });
   expect(identifyingFieldsOf(reference)).toEqual({ id: ID, widgetMode: "grid" });
-});
-
-test("the filters of a link keep their selections and exclusions", () => {
-  const query = "&id=5&filters=store,region,7&filterSelections=b,a||x&filterExclusions=1,,";
-  expect(parseDashboardQuery(query)).toEqual({
-    id: "5",
-    filters: "7,store",
-    filterSelections: "x|a,b",
-    filterExclusions: "0,1",
-  });
 });

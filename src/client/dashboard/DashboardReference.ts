@@ -69,7 +69,7 @@ const OPENING_REQUEST_FIELDS = [
  */
 export function readReference(reference: string): DashboardReference | undefined {
   if (DASHBOARD_ID.test(reference)) return { id: reference };
-  if (LINK_QUERY.test(reference)) return readQuery(parseDashboardQuery(reference));
+  if (LINK_QUERY.test(reference)) return readQuery(reference);
   const record = readJsonReference(reference);
   if (record) return record;
   return reference.endsWith(".dash") ? { sharedDashboardFile: reference } : undefined;
@@ -128,15 +128,29 @@ function pickRequestFields(reference: DashboardReference, names: readonly string
   return Object.fromEntries(fields);
 }
 
-function readQuery(query: { readonly [key: string]: string }): DashboardReference {
-  const { id, dashboard, categoryId, dbType, filters, filterSelections, useEncodedHostCodes } =
-    query;
+/**
+ * Reads the query of a link. In `filters` and `filterSelections`, entries at the same position belong
+ * together. Filters without a selection are left out.
+ */
+function readQuery(text: string): DashboardReference {
+  const query = Object.fromEntries(new URLSearchParams(text));
+  const { id, dashboard, categoryId, dbType, useEncodedHostCodes } = query;
+  const selections = split(query.filterSelections, "|");
+  const byFilter: { [filter: string]: string } = {};
+  for (const [index, filter] of split(query.filters, ",").entries()) {
+    const selection = split(selections[index], ",").sort().join(",");
+    if (selection) byFilter[filter] = selection;
+  }
+  const filters = Object.keys(byFilter).join(",");
   return withoutUndefined({
     ...(dashboard === undefined ? { id } : { dashboard, categoryId, type: dbType }),
-    filters,
-    filteredSelections: filterSelections,
+    ...(filters && { filters, filteredSelections: Object.values(byFilter).join("|") }),
     useEncodedHostCodes,
   });
+}
+
+function split(text: string | undefined, separator: string): string[] {
+  return text ? text.split(separator) : [];
 }
 
 function withoutUndefined(record: JsonObject): DashboardReference {
@@ -146,33 +160,4 @@ function withoutUndefined(record: JsonObject): DashboardReference {
 function readJsonReference(reference: string): DashboardReference | undefined {
   const record = parseUriEncodedJson(reference);
   return isObject(record) ? record : undefined;
-}
-
-/**
- * Reads the query of a link to a dashboard, and removes filters without a selection. In `filters`,
- * `filterSelections` and `filterExclusions`, entries at the same position belong together.
- */
-export function parseDashboardQuery(query: string): { readonly [key: string]: string } {
-  const { filters, filterSelections, filterExclusions, ...others } = Object.fromEntries(
-    new URLSearchParams(query),
-  );
-  const exclusions = split(filterExclusions, ",");
-  const selections = split(filterSelections, "|");
-  const byFilter: { [filter: string]: { selected: string; exclusion: string } } = {};
-  for (const [index, filter] of split(filters, ",").entries()) {
-    const selected = split(selections[index], ",").sort().join(",");
-    if (selected) byFilter[filter] = { selected, exclusion: exclusions[index] || "0" };
-  }
-  const found = Object.values(byFilter);
-  if (found.length === 0) return others;
-  return {
-    ...others,
-    filters: Object.keys(byFilter).join(","),
-    filterSelections: found.map(({ selected }) => selected).join("|"),
-    filterExclusions: found.map(({ exclusion }) => exclusion).join(","),
-  };
-}
-
-function split(text: string | undefined, separator: string): string[] {
-  return text ? text.split(separator) : [];
 }
