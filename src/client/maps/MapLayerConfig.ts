@@ -8,13 +8,12 @@ import {
 } from "../../shared/core/readers.ts";
 
 /** Two opposite corners, each as latitude and longitude. */
-export type MapCorners = readonly [number, number, number, number];
+type MapCorners = readonly [number, number, number, number];
 
 /** One layer of a map, as the server describes it. */
 export interface MapLayerConfig {
   /** With "marker", the layer is above all layers that show areas. */
   readonly layerType?: string;
-  readonly index?: number;
   /** The key and dimension of the members on the layer. Without it, none of them can be selected. */
   readonly keyDim?: string;
   readonly geoInfo?: {
@@ -33,7 +32,6 @@ export interface MapLayerConfig {
 export const readMapLayers = readList(
   readObject<MapLayerConfig>({
     layerType: readText,
-    index: readNumber,
     keyDim: readText,
     geoInfo: readObject<NonNullable<MapLayerConfig["geoInfo"]>>({
       wmsUrl: readText,

@@ -1,7 +1,7 @@
 import L from "leaflet";
 import type { Texts } from "../../shared/text/texts.ts";
 import type { MapLayerConfig } from "./MapLayerConfig.ts";
-import { boundsOf, type MapLayer, toMapLayers } from "./toMapLayers.ts";
+import { boundsOf, toMapLayers } from "./toMapLayers.ts";
 
 const RESIZE_MS = 300;
 /**
@@ -96,7 +96,7 @@ export class ServerMap {
   showLayers(configs: readonly MapLayerConfig[], measureCoveredRightPx?: () => number): void {
     const layers = toMapLayers(configs);
     this.#layers.clearLayers();
-    const bounds = boundsOf(layers);
+    const bounds = boundsOf(configs);
     if (bounds)
       this.fitToArea(bounds, {
         maxZoom: MAX_AUTOMATIC_ZOOM,
@@ -107,8 +107,8 @@ export class ServerMap {
      * For each layer, whether any of its images has loaded. Layers that are still waiting for their first
      * image are missing.
      */
-    const loadedLayers = new Map<MapLayer, boolean>();
-    const recordTile = (layer: MapLayer, hasLoaded: boolean) => {
+    const loadedLayers = new Map<L.Layer, boolean>();
+    const recordTile = (layer: L.Layer, hasLoaded: boolean) => {
       loadedLayers.set(layer, hasLoaded);
       // Report even a single empty layer. If only the layer with the figures were missing, users would not
       // notice.
