@@ -5,6 +5,7 @@ import type { DataWidget } from "../../../sample-server/widgets/definition.ts";
 import { loadTexts, type Texts } from "../../shared/text/texts.ts";
 import type { GridRow } from "../data-grid/gridData.ts";
 import type { TappedMember } from "../widgets/TappedMember.ts";
+import { listDrillLevels } from "./drillLevels.ts";
 import { GridContent } from "./GridContent.ts";
 import { SampleGrid } from "./gallery/sampleGrid.ts";
 
@@ -702,7 +703,7 @@ describe("selecting rows", () => {
   });
 
   it("finds out whether all selected rows are below the same member", async () => {
-    const { grid } = openGrid({}, flags);
+    const { server, grid } = openGrid({}, flags);
     await toggle(grid, "Garden");
     const [first, second] = grid.rows.main.filter(({ groupBy }) => groupBy === 2);
     if (!first || !second) throw new Error("There are no rows below.");
@@ -712,7 +713,7 @@ describe("selecting rows", () => {
     grid.onRowTap(rowOf(grid, "Kitchen"), ANCHOR);
     expect(grid.haveSelectedRowsSameParent()).toBe(false);
     const { department, category, product } = company.dimensions;
-    expect(grid.listDrillLevels()).toEqual([
+    expect(listDrillLevels(server.widget)).toEqual([
       { keyId: department.keyId, dimensionId: department.dimId },
       { keyId: category.keyId, dimensionId: category.dimId },
       { keyId: product.keyId },

@@ -27,7 +27,6 @@ import type { Widget } from "../widgets/Widget.ts";
 import type { Anchor, WidgetHost } from "../widgets/WidgetHost.ts";
 import type { WidgetProperties } from "../widgets/WidgetProperties.ts";
 import { ColumnSort } from "./ColumnSort.ts";
-import { listDrillLevels } from "./drillLevels.ts";
 import { findFocusedRow, isFocusOnColumn } from "./focusIndex.ts";
 import { GridRequests } from "./GridRequests.ts";
 import { canOpenAsWidget, getRowMember } from "./getRowMember.ts";
@@ -234,11 +233,11 @@ export class GridContent implements GridModel {
 
   onRowTap(row: GridRow, anchor: Anchor, arrow?: "plus" | "minus"): void {
     if (!this.#respondsToTaps) return;
-    const isSelected = this.selection.has(row);
-    if (this.selection.isMultiple && row.hostcode) this.selectOrDeselectRow(row, isSelected);
+    const isSelected = this.selection.isSelected(row);
+    if (this.selection.isMultiple && row.hostcode) this.setRowSelected(row, !isSelected);
     else if (arrow === "minus" || (arrow && this.#expansion.canExpand(row))) {
       this.#toggleRow(row, arrow);
-    } else if (isSelected) this.selectOrDeselectRow(row, true);
+    } else if (isSelected) this.setRowSelected(row, false);
     else this.#openPanelOrLoadRows(row, anchor);
   }
 
@@ -253,21 +252,19 @@ export class GridContent implements GridModel {
       !isReadOnly && (this.selection.isMultiple || !disabledActions.drilling);
     const hasActions = canStartSelection && features.hasFeature("drillIntoSelected");
     if (!hasActions || !canDrillDown || !this.#respondsToTaps) return false;
-    return this.selectOrDeselectRow(
-      row,
-      this.selection.isMultiple && this.selection.has(row),
-      "MULTI",
-    );
+    const isSelected = this.selection.isMultiple && this.selection.isSelected(row);
+    return this.setRowSelected(row, !isSelected, "MULTI");
   }
 
-  selectOrDeselectRow(
+  /** Returns false if the row can't be selected. */
+  setRowSelected(
     row: GridRow,
-    deselect: boolean,
+    isSelected: boolean,
     mode = this.selection.selectedKeys.mode,
   ): boolean {
-    const isChanged = this.selection.setSelected(row, !deselect, mode);
+    const isChanged = this.selection.setSelected(row, isSelected, mode);
     if (isChanged && mode === "MULTI") {
-      this.#host.events.fireEvent("gridrowselected", this.#widget, row, !deselect);
+      this.#host.events.fireEvent("gridrowselected", this.#widget, row, isSelected);
     }
     return isChanged;
   }
@@ -285,17 +282,12 @@ export class GridContent implements GridModel {
 
   getSelectedRows(): readonly GridRow[] {
     const { main, pinned } = this.rows;
-    return [...main, ...pinned].filter((row) => this.selection.has(row));
+    return [...main, ...pinned].filter((row) => this.selection.isSelected(row));
   }
 
   /** Whether all selected rows are below the same member. Otherwise, they can't be drilled into together. */
   haveSelectedRowsSameParent(): boolean {
     return haveSameParent(this.getSelectedRows());
-  }
-
-  /** Returns the key and dimension of each level, for requests that contain the path of a row. */
-  listDrillLevels(): readonly JsonObject[] {
-    return listDrillLevels(this.#widget);
   }
 
   #toggleRow(row: GridRow, arrow: "plus" | "minus"): void {

@@ -256,7 +256,7 @@ test("while the user selects rows in one widget, all others and the tabs can't b
   await expect.element(page.getByTestId("content-3")).toBeVisible();
   const grid = current.contentOf(widget, GridContent);
   widget.swapGrid = { records: [{ member: "Garden", hostcode: "D-1" }] };
-  for (const row of grid.rows.main) grid.selectOrDeselectRow(row, false, "MULTI");
+  for (const row of grid.rows.main) grid.setRowSelected(row, true, "MULTI");
   await expect.poll(waits).toEqual([true, false, true]);
   current.interaction.selection?.clear();
   await expect.poll(waits).toEqual([false, false, false]);

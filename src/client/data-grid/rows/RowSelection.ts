@@ -74,10 +74,6 @@ export class RowSelection {
     return (row) => row === rowWithOpenPanel || isSelected(row);
   }
 
-  has(row: GridRow): boolean {
-    return this.isSelected(row);
-  }
-
   /** Selects or deselects a row. Returns false if the row has no member, such as a total. */
   setSelected(row: GridRow, isSelected: boolean, mode = this.selectedKeys.mode): boolean {
     if (!isMember(row)) return false;
