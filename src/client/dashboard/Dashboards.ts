@@ -250,7 +250,7 @@ export class Dashboards {
     pages.showLoadingError(message);
     if (failedAnswer.ok) return void messages.alert("", message);
     const isUnreadable = failedAnswer.reason === "server" && failedAnswer.data === null;
-    const text = isUnreadable ? "Server Not Responding<br>" : message;
+    const text = isUnreadable ? `${texts.SERVER_NOT_RESPONDING}<br>` : message;
     const buttons = [{ id: "logout", text: texts.LOG_OUT }];
     const answer = await messages.alert(user.dataSetName, text, { buttons });
     if (answer === "logout") session.logOut();

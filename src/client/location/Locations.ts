@@ -1,4 +1,5 @@
 import { observeFields } from "../../shared/core/observeFields.ts";
+import { format } from "../../shared/text/texts.ts";
 import type { App } from "../app/App.ts";
 import type { LocationDistance, StoredLocation } from "../connection/User.ts";
 import type { Dashboard } from "../dashboard/Dashboard.ts";
@@ -52,7 +53,7 @@ export class Locations {
     if (!first) return "";
     return this.appliedLocations.length === 1
       ? locationNameOf(first)
-      : `${this.appliedLocations.length} locations`;
+      : format(this.#app.texts.LOCATION_COUNT, this.appliedLocations.length);
   }
 
   /** Returns the text about the locations in the summary below a dashboard's title, such as "Store (2)". */

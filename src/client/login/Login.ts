@@ -16,9 +16,6 @@ import { Startup } from "./Startup.ts";
 /** The storage key for `rememberMe` while the page of the identity service replaces the client's. */
 const REMEMBER_KEY = "rememberMe";
 
-const LOCKED_CREDENTIALS =
-  "Issue retrieving encrypted credentials. Re-typing the username and password may work but it may not be remembered";
-
 export type LoginPage = "mainLoginPage" | "loginSettingsPage";
 
 /** The state of the sign-in page, and of the page on which the user chooses the server. */
@@ -206,7 +203,9 @@ export class Login {
     if (!credentials) {
       const isLocked = this.password === "" && this.#entrance.credentials.isUnreadable;
       if (isLocked) this.userName = "";
-      this.signInError = isLocked ? LOCKED_CREDENTIALS : texts.USERNAME_AND_PASSWORD_REQUIRED;
+      this.signInError = isLocked
+        ? texts.CREDENTIALS_UNREADABLE
+        : texts.USERNAME_AND_PASSWORD_REQUIRED;
       return;
     }
     if (!(await biometrics.verifyUser())) return;

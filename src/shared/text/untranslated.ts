@@ -26,4 +26,20 @@ export const untranslated = {
   LINK_COPIED: "Successfully copied link to clipboard",
   MOBILE_LINK: "Mobile Link",
   WEB_LINK: "Web Link",
+  LOCATION_COUNT: "{0} locations",
+  LOCATION_SEARCH_ERROR:
+    "An unexpected error has occurred while getting nearby locations, please try again.",
+  SORTED_ASCENDING: "{0} (Asc)",
+  SORTED_DESCENDING: "{0} (Desc)",
+  FILTER_SET_LOAD_ERROR: "Could not load the selected filter set.",
+  FILTER_SET_DELETE_ERROR: "Could not delete the selected filter set.",
+  FILTER_SET_RENAME_ERROR: "Could not rename the selected filter set.",
+  FILTER_SET_SAVE_ERROR: "Could not create the specified filter set.",
+  UPDATE_HINT: "Please ensure you are running the latest version of the mobile app.",
+  CUBE_SELECTION: "Cube Selection",
+  EQUIV_NONE: "None",
+  SERVER_NOT_RESPONDING: "Server Not Responding",
+  CREDENTIALS_UNREADABLE:
+    "Issue retrieving encrypted credentials. Re-typing the username and password may work but it may not be remembered",
+  FINGERPRINT_REQUIRED: "You must enroll a fingerprint on your device in order to login.",
 };

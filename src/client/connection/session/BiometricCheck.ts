@@ -4,8 +4,6 @@ import type { Messages } from "../../../shared/ui/Messages.ts";
 import type { BiometricPrompt } from "../../device/Device.ts";
 import type { UserStore } from "../User.ts";
 
-const MUST_ENROLL = "You must enroll a fingerprint on your device in order to login.";
-
 /** Asks for the fingerprint or face that some data sets require before a sign-in by password. */
 export class BiometricCheck {
   readonly #biometrics: BiometricPrompt | undefined;
@@ -51,7 +49,7 @@ export class BiometricCheck {
 
   /** Asks for the fingerprint or face if necessary, and returns whether the sign-in may continue. */
   async verifyUser(): Promise<boolean> {
-    if (this.state === "closed") void this.#messages.alert("", MUST_ENROLL);
+    if (this.state === "closed") void this.#messages.alert("", this.#texts.FINGERPRINT_REQUIRED);
     if (this.state !== "guarded") return this.state === "open";
     return (await this.#biometrics?.prompt(this.#texts.BIOMETRICS_LOGIN_PROMPT)) === undefined;
   }

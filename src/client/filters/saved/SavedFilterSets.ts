@@ -20,12 +20,11 @@ import {
 } from "./readSavedSets.ts";
 
 const FAILURE_TEXTS = {
-  load: "Could not load the selected filter set.",
-  delete: "Could not delete the selected filter set.",
-  rename: "Could not rename the selected filter set.",
-  save: "Could not create the specified filter set.",
-};
-const UPDATE_HINT = "Please ensure you are running the latest version of the mobile app.";
+  load: "FILTER_SET_LOAD_ERROR",
+  delete: "FILTER_SET_DELETE_ERROR",
+  rename: "FILTER_SET_RENAME_ERROR",
+  save: "FILTER_SET_SAVE_ERROR",
+} as const;
 
 /** The storage key of the latest list of sets. Other tabs read it when it changes. */
 const LATEST_LIST_KEY = "changedFilterSets";
@@ -214,7 +213,8 @@ export class SavedFilterSets {
    */
   #showFailure(operation: keyof typeof FAILURE_TEXTS, failed?: Failure): false {
     if (failed?.message !== "") {
-      void this.#app.messages.alert("", `${FAILURE_TEXTS[operation]} ${UPDATE_HINT}`);
+      const { messages, texts } = this.#app;
+      void messages.alert("", `${texts[FAILURE_TEXTS[operation]]} ${texts.UPDATE_HINT}`);
     }
     return false;
   }

@@ -11,9 +11,6 @@ import { LocationFilterPage, LocationFilters } from "./LocationFilters.ts";
 import { LocationList } from "./LocationList.ts";
 import { type Area, LocationMapState } from "./LocationMapState.ts";
 
-const UNEXPECTED_ERROR_TEXT =
-  "An unexpected error has occurred while getting nearby locations, please try again.";
-
 /**
  * - "off": the user has not turned the location service on yet.
  * - "waiting": for the user's position, or for the server.
@@ -249,7 +246,7 @@ export class LocationPanel implements PanelPage {
     if (signal.aborted || !this.panel.isOpen) return;
     const found = readLocationSearchAnswer(answer.data) ?? {};
     if (!answer.ok || found.errorMessage)
-      return this.#showFailure(found.errorMessage || UNEXPECTED_ERROR_TEXT);
+      return this.#showFailure(found.errorMessage || this.#app.texts.LOCATION_SEARCH_ERROR);
     // If the server no longer offers a filter, its selection was deleted. The answer still depends on it, so
     // search again.
     const isSelectionDeleted = includeFilters && this.filters.setFilters(found.filters);

@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
+import { format } from "../../../shared/text/texts.ts";
 import { Button } from "../../../shared/ui/Button.tsx";
 import { Choice, Choices } from "../../../shared/ui/choices/Choices.tsx";
 import { FloatingLayer } from "../../../shared/ui/floating/FloatingLayer.tsx";
@@ -12,6 +13,7 @@ export const SortButton = observer(function SortButton({ list }: { list: Locatio
   const texts = useTexts();
   const [target, setTarget] = useState<Element>();
   const distance = texts.LOCATION_DISTANCE_SELECT_TEXT.trim();
+  const sortedText = isDescending ? texts.SORTED_DESCENDING : texts.SORTED_ASCENDING;
   const directions = [
     { text: texts.SORT_ASCENDING, isDown: false },
     { text: texts.SORT_DESCENDING, isDown: true },
@@ -25,7 +27,7 @@ export const SortButton = observer(function SortButton({ list }: { list: Locatio
           aria-expanded={target !== undefined}
           onPress={({ currentTarget }) => setTarget(currentTarget)}
         >
-          {field ?? distance} ({isDescending ? "Desc" : "Asc"})
+          {format(sortedText, field ?? distance)}
         </Button>
       </div>
       {target && (

@@ -288,8 +288,7 @@ export class GroupByDialog implements WidgetDialog {
       // change by the user.
       if (!isChanged && cubeId === this.initialState.cubeId) this.initialState = this.state;
     }
-    const cubeText = this.#app.texts.IDS_ST_CUBE;
-    const cubes = { cubes: this.#cubes, cubeId, cubeText };
+    const cubes = { cubes: this.#cubes, cubeId, texts: this.#app.texts };
     return { ok: true, data: buildGroupByTree(readGroupBys(availableBys) ?? [], cubes) };
   }
 

@@ -2,7 +2,11 @@ import { expect, test } from "vitest";
 import { readGroupBys } from "./groupBys.ts";
 import { type AvailableGroupBy, buildGroupByTree } from "./groupByTree.ts";
 
-const cubes = { cubes: [{ id: 7, description: "Sales" }], cubeId: 7, cubeText: "Cube" };
+const cubes = {
+  cubes: [{ id: 7, description: "Sales" }],
+  cubeId: 7,
+  texts: { CUBE_SELECTION: "", IDS_ST_CUBE: "Cube" },
+};
 const write = ({ text, children }: AvailableGroupBy): string =>
   children ? `${text}(${children.map(write).join(" ")})` : text;
 const build = (bys: readonly object[], known = cubes) =>

@@ -1,3 +1,4 @@
+import type { Texts } from "../../../shared/text/texts.ts";
 import type { Cube } from "../../connection/session/LoginResponse.ts";
 import type { TreeNode } from "../DialogLists.ts";
 import { CROSS_BY, effectiveDrillPositionOf, type GroupBy, isSameGroupBy } from "./groupBys.ts";
@@ -11,7 +12,7 @@ export interface AvailableGroupBy extends TreeNode<AvailableGroupBy> {
 interface CubeSelection {
   readonly cubes: readonly Cube[];
   readonly cubeId: Cube["id"] | undefined;
-  readonly cubeText: string;
+  readonly texts: Pick<Texts, "CUBE_SELECTION" | "IDS_ST_CUBE">;
 }
 
 const isLineItem = ({ byType }: GroupBy) => byType === "lineItem";
@@ -22,26 +23,24 @@ const isLineItem = ({ byType }: GroupBy) => byType === "lineItem";
  */
 export function buildGroupByTree(
   bys: readonly GroupBy[],
-  { cubes, cubeId, cubeText }: CubeSelection,
+  { cubes, cubeId, texts }: CubeSelection,
 ): readonly AvailableGroupBy[] {
   const current = cubes.find(({ id }) => id === cubeId);
   const items = bys.filter(isLineItem);
+  const itemsText = `${items[0]?.cubeDescription ?? ""} ${texts.IDS_ST_CUBE}`;
   const others = bys.filter((by) => !isLineItem(by));
   const keyIds = [...new Set(others.map(({ keyId = 0 }) => keyId))].toSorted((a, b) => a - b);
   return [
-    ...(current ? [buildCubeFolder(current, cubes)] : []),
+    ...(current ? [buildCubeFolder(current, cubes, texts.CUBE_SELECTION)] : []),
     ...keyIds.map((keyId) => buildKeyFolder(others.filter((by) => (by.keyId ?? 0) === keyId))),
-    ...(items.length > 0
-      ? [{ text: `${items[0]?.cubeDescription ?? ""} ${cubeText}`, children: items.map(toLeaf) }]
-      : []),
+    ...(items.length > 0 ? [{ text: itemsText, children: items.map(toLeaf) }] : []),
   ];
 }
 
-function buildCubeFolder(current: Cube, cubes: readonly Cube[]): AvailableGroupBy {
+function buildCubeFolder(current: Cube, cubes: readonly Cube[], title: string): AvailableGroupBy {
   return {
     text: current.description,
-    // There are no translations of this title.
-    title: "Cube Selection",
+    title,
     icon: "cubeg.svg",
     cubeId: current.id,
     children: cubes.map(({ id, description }) => ({

@@ -142,9 +142,10 @@ export class SettingsDialog implements WidgetDialog {
   }
 
   #listPrices(): readonly PickerOption[] {
+    const { texts } = this.#app;
     const equivs = readPrices(this.#dashboard.description.equivs) ?? [];
     return [
-      { text: "None", value: this.#app.texts.EQUIV_NONE_VALUE },
+      { text: texts.EQUIV_NONE, value: texts.EQUIV_NONE_VALUE },
       ...equivs.map(({ name, description = name }) => ({ text: description, value: name })),
     ];
   }
