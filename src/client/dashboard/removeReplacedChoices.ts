@@ -1,5 +1,4 @@
 import { isObject } from "../../shared/core/json.ts";
-import { isSameFilter } from "../interaction/search/SearchPurpose.ts";
 import { couldButtonHaveSetFilter, isStepThatSetFilter } from "../widgets/button/buttonSteps.ts";
 import type { Filter } from "../widgets/Filter.ts";
 import type { WidgetUpdate } from "../widgets/WidgetHost.ts";
@@ -72,8 +71,8 @@ function pricesIn(filters: readonly Filter[]): string {
 /** Whether this drill step of a widget has set or removed the filter. */
 function isFilterStep(filter: Filter, { action, filterItem }: DownLevel): boolean {
   if (!isObject(filterItem)) return false;
-  if (action === "applyselections") return isSameFilter(filter, filterItem);
+  if (action === "applyselections") return filter.matchesFilterItem(filterItem);
   // Ignore the type in the step, because the type of the filter may have changed since.
   const { type } = filter;
-  return action === "removefilteritem" && isSameFilter(filter, { ...filterItem, type });
+  return action === "removefilteritem" && filter.matchesFilterItem({ ...filterItem, type });
 }

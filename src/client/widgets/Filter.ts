@@ -1,4 +1,4 @@
-import type { JsonObject } from "../../shared/core/json.ts";
+import { isObject, type JsonObject } from "../../shared/core/json.ts";
 import {
   readBoolean,
   readEither,
@@ -237,6 +237,23 @@ export class Filter extends defineRecord({
       readTextOrNumber(this.dateSetupId) === readTextOrNumber(other.dateSetupId);
     const areCollections = this.collection !== undefined && other.collection !== undefined;
     return areCollections && isOfSameDates && this.#idsText === other.#idsText;
+  }
+
+  /**
+   * Whether an item in a widget's `filters`, or in one of its steps, stands for this filter. Unlike for
+   * `isSameAs`, their identifiers may differ.
+   */
+  matchesFilterItem({ type, group, collection, ...by }: JsonObject): boolean {
+    const hasSameType = this.hasOldFormat
+      ? group === "workspace"
+      : this.type === type && this.group === group;
+    const idsOf = (value: unknown) =>
+      isObject(value) ? [value.id, value.categoryId].join(" ") : undefined;
+    return (
+      hasSameType &&
+      this.keyDimensionId === keyDimensionIdOf(by) &&
+      idsOf(this.collection) === idsOf(collection)
+    );
   }
 
   /** Returns a copy without a selection, so that all members pass. */

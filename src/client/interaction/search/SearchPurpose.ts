@@ -4,7 +4,7 @@ import { format, type Texts } from "../../../shared/text/texts.ts";
 import type { Member } from "../../member-picker/MemberList.ts";
 import type { Filter } from "../../widgets/Filter.ts";
 import { ALL_MEMBERS } from "../../widgets/Filter.ts";
-import { type KeyDimension, keyDimensionIdOf } from "../../widgets/keyDimension.ts";
+import type { KeyDimension } from "../../widgets/keyDimension.ts";
 import { pinnedMembersKeyOf, pinnedMembersOf } from "../../widgets/pinnedMembers.ts";
 import type { Widget } from "../../widgets/Widget.ts";
 import type { WidgetHost, WidgetUpdate } from "../../widgets/WidgetHost.ts";
@@ -159,29 +159,9 @@ function findMatchingFilters(
   filters: readonly Filter[],
   filterItem: JsonObject,
 ): readonly Filter[] {
-  const matchingFilters = filters.filter((filter) => isSameFilter(filter, filterItem));
+  const matchingFilters = filters.filter((filter) => filter.matchesFilterItem(filterItem));
   const identicalFilters = matchingFilters.filter(
     ({ identifier }) => identifier === filterItem.identifier,
   );
   return identicalFilters.length > 0 ? identicalFilters : matchingFilters;
-}
-
-/**
- * Whether a filter of the dashboard and an item in a widget's `filters` stand for the same filter. Their
- * selected members may differ.
- */
-export function isSameFilter(
-  filter: Filter,
-  { type, group, collection, ...by }: JsonObject,
-): boolean {
-  const hasSameType = filter.hasOldFormat
-    ? group === "workspace"
-    : filter.type === type && filter.group === group;
-  const idsOf = (value: unknown) =>
-    isObject(value) ? [value.id, value.categoryId].join(" ") : undefined;
-  return (
-    hasSameType &&
-    filter.keyDimensionId === keyDimensionIdOf(by) &&
-    idsOf(filter.collection) === idsOf(collection)
-  );
 }
