@@ -2,7 +2,7 @@ import { EventEmitter } from "../../shared/core/EventEmitter.ts";
 import type { Entrance } from "../connection/Entrance.ts";
 import type { Server } from "../connection/Server.ts";
 import type { Visit } from "../connection/session/Visit.ts";
-import type { BrowserPage } from "../device/Device.ts";
+import type { BrowserHistory } from "../device/Device.ts";
 import type { HistoryState } from "../device/HistoryState.ts";
 import { LINK_PREFIX } from "./links/parseLink.ts";
 
@@ -10,9 +10,9 @@ import { LINK_PREFIX } from "./links/parseLink.ts";
  * The browser's history, limited to the current user. Its entries remain after a logout. Therefore, they
  * contain the name of their user, and those of other users lead to the start page.
  */
-export class UserHistory implements BrowserPage {
+export class UserHistory implements BrowserHistory {
   readonly moved = new EventEmitter<{ moved: [] }>();
-  readonly #page: BrowserPage;
+  readonly #page: BrowserHistory;
   readonly #server: Server;
   readonly #visit: Visit | undefined;
   readonly #findBackAction: () => (() => void) | undefined;
@@ -36,10 +36,6 @@ export class UserHistory implements BrowserPage {
     page.moved.on("moved", this.#onMoved, signal);
   }
 
-  get address(): string {
-    return this.#page.address;
-  }
-
   get hash(): string {
     return this.#page.hash;
   }
@@ -60,10 +56,6 @@ export class UserHistory implements BrowserPage {
 
   back(): void {
     this.#page.back();
-  }
-
-  reload(): void {
-    this.#page.reload();
   }
 
   #addOwner(state: HistoryState | null): HistoryState | null {

@@ -155,8 +155,7 @@ export interface SecretStore {
   remove(key: string): Promise<void>;
 }
 
-export interface BrowserPage {
-  readonly address: string;
+export interface BrowserHistory {
   /** The part of the address from "#" on, still encoded. */
   readonly hash: string;
   /** What the client has stored in the history entry. Null if the user has typed the address. */
@@ -164,9 +163,13 @@ export interface BrowserPage {
   push(state: HistoryState | null, hash: string): void;
   replace(state: HistoryState | null, hash: string): void;
   back(): void;
-  reload(): void;
   /** Fires when the user or `back` has gone to another history entry, or the hash has changed. */
   readonly moved: EventEmitter<{ moved: [] }>;
+}
+
+export interface BrowserPage extends BrowserHistory {
+  readonly address: string;
+  reload(): void;
 }
 
 /** Notifies users of alerts from the server, even while they are not looking at the client. */

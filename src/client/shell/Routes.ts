@@ -1,5 +1,5 @@
 import { observeFields } from "../../shared/core/observeFields.ts";
-import type { BrowserPage } from "../device/Device.ts";
+import type { BrowserHistory } from "../device/Device.ts";
 import { type HistoryState, type PageState, pageStateOf } from "../device/HistoryState.ts";
 
 /**
@@ -11,7 +11,7 @@ export type RouteHandler = (argument: string, hasCancelledPage: boolean) => void
 
 /** Opens the page that the hash of the address names, such as `#settings`. */
 export class Routes {
-  readonly #page: BrowserPage;
+  readonly #page: BrowserHistory;
   readonly #handlers: ReadonlyMap<string, RouteHandler>;
   readonly #leaveIfConfirmed: (go: () => void) => void;
   /** The position of the current entry in the history. */
@@ -28,7 +28,7 @@ export class Routes {
    * asks the user first.
    */
   constructor(
-    page: BrowserPage,
+    page: BrowserHistory,
     handlers: { readonly [name: string]: RouteHandler },
     leaveIfConfirmed: (go: () => void) => void,
     signal: AbortSignal,
