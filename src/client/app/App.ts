@@ -19,7 +19,7 @@ import { Locations } from "../location/Locations.ts";
 import { Offline } from "../offline/Offline.ts";
 import { type PageName, Pages } from "../shell/Pages.ts";
 import { Routes } from "../shell/Routes.ts";
-import { Links, routeTo } from "./links/Links.ts";
+import { type Links, routeTo } from "./links/Links.ts";
 import { routeTable } from "./routeTable.ts";
 import { UserHistory } from "./UserHistory.ts";
 
@@ -49,8 +49,9 @@ export class App {
   readonly #closing = new AbortController();
   #hasLoadedPages = false;
 
-  constructor(entrance: Entrance) {
+  constructor(entrance: Entrance, links: Links) {
     this.entrance = entrance;
+    this.links = links;
     this.texts = entrance.texts;
     this.device = entrance.device;
     this.messages = entrance.messages;
@@ -65,7 +66,6 @@ export class App {
     history.moved.on("moved", this.closeOverlays, this.closed);
     this.routes = new Routes(history, routeTable(this), leave, this.closed);
     this.pages = new Pages(this);
-    this.links = new Links(entrance, () => this);
     this.filters = new Filters(this);
     this.locations = new Locations(this);
     this.dashboards = new Dashboards(this);

@@ -110,7 +110,7 @@ export class Client {
     this.appOpened = this.#appModule.then(({ App }) => {
       if (visit?.ended.aborted) return;
       if (visit !== this.#appVisit) this.#closeApp();
-      this.app ??= this.#bindAppToVisit(new App(this.entrance), visit);
+      this.app ??= this.#bindAppToVisit(new App(this.entrance, this.links), visit);
       this.app.openFirstPage();
     }, this.reportLoadingFailure);
   };
