@@ -1,5 +1,7 @@
 import { SaveAs } from "../catalogue/saving/SaveAs.ts";
 import { SaveAsView } from "../catalogue/saving/SaveAsView.tsx";
+import { WidgetPicker } from "../dashboard/editor/WidgetPicker.ts";
+import { WidgetPickerView } from "../dashboard/editor/WidgetPickerView.tsx";
 import { Sharing } from "../dashboard/sharing/Sharing.ts";
 import { SharingView } from "../dashboard/sharing/SharingView.tsx";
 import { FilterPanel } from "../filters/FilterPanel.ts";
@@ -36,4 +38,5 @@ export const cardViews: CardViews = [
   createCardView(SaveAs, (saveAs) => <SaveAsView saveAs={saveAs} />),
   createCardView(Sharing, (sharing) => <SharingView sharing={sharing} />),
   createCardView(WidgetCard, (card) => <WidgetCardView card={card} />),
+  createCardView(WidgetPicker, (picker) => <WidgetPickerView picker={picker} />),
 ];

@@ -4,7 +4,6 @@ import { useTexts } from "../../../shared/ui/TextsContext.tsx";
 import { gridAreasOf } from "../../layouts/slots/layoutTypes.ts";
 import type { LayoutEditor } from "./LayoutEditor.ts";
 import { SlotEditor } from "./SlotEditor.tsx";
-import { WidgetPickerView } from "./WidgetPickerView.tsx";
 import "./layout-editor.css";
 
 const MAX_TITLE_LENGTH = 50;
@@ -32,7 +31,6 @@ export const LayoutEditorView = observer(function LayoutEditorView(props: {
           />
         ))}
       </div>
-      {widgetPicker && <WidgetPickerView picker={widgetPicker} />}
     </>
   );
 });

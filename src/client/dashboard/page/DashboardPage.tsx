@@ -40,6 +40,7 @@ const Content = observer(function Content(props: ContentProps) {
     return (
       <div className="dashboard-layout" style={style}>
         <LayoutEditorView editor={editor} />
+        <InteractionView interaction={interaction} views={cardViews} />
       </div>
     );
   }
