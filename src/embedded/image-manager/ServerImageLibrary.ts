@@ -97,6 +97,7 @@ export class ServerImageLibrary {
     if (answer !== true) throwRefusalFrom(answer);
   }
 
+  /** The image manager has no button for this. */
   async createFolder(location: NodeLocation): Promise<void> {
     this.addNodeFromAnswer(
       await request(libraryAddress("directory"), { method: "POST", body: location }),

@@ -21,7 +21,7 @@ type Props<Node extends TreeNode<Node>> = NodeRenderers<Node> & {
   canSearch?: boolean;
   /**
    * Returns whether the folder has been created. If this function or one of the next two is missing, the list
-   * has no button for it.
+   * has no button for it. The image manager only passes the last one. The page `controls.html` has all.
    */
   onDirectoryCreated?: ((path: FolderPath, name: string) => Promise<boolean>) | undefined;
   onMoveNodes?: MoveNodes | undefined;
