@@ -111,7 +111,7 @@ export class FilterPanel implements PanelPage {
   }
 
   /** If the user has only selected a saved set, a tap beside the panel doesn't load it. Only "Apply" does. */
-  get onDismiss(): NonNullable<PanelPage["onDismiss"]> {
+  get changesOnDismiss(): NonNullable<PanelPage["changesOnDismiss"]> {
     if (this.savedSetsTab.newName !== undefined) return this.#finishRenaming;
     return this.#hasChanges ? "apply" : "drop";
   }

@@ -77,7 +77,7 @@ export class SaveAs implements PanelPage {
     return this.isSaving || this.newDashboardName !== this.#originalName;
   }
 
-  get onDismiss(): () => Promise<boolean> {
+  get changesOnDismiss(): () => Promise<boolean> {
     return this.isSaving ? async () => false : this.#askToDiscard;
   }
 

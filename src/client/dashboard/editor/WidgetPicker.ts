@@ -9,7 +9,7 @@ export class WidgetPicker implements InteractionCard, PanelPage {
   readonly #slot: Slot;
   readonly #onApplied: () => void;
   readonly name = "widgetSelectorDialog";
-  readonly onDismiss = "drop";
+  readonly changesOnDismiss = "drop";
   readonly panel: Panel;
   /** All widgets to choose from, in the order in which the slot will show them. */
   readonly widgets: readonly Widget[];

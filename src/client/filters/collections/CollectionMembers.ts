@@ -44,7 +44,7 @@ export class CollectionMembers implements PanelPage {
     return this.canSave;
   }
 
-  get onDismiss(): "wait" | (() => Promise<boolean>) {
+  get changesOnDismiss(): "wait" | (() => Promise<boolean>) {
     return this.isChanged ? this.#messages.confirmDiscard : "wait";
   }
 

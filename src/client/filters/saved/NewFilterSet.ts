@@ -38,8 +38,8 @@ export class NewFilterSet implements PanelPage {
     return this.typedName !== "";
   }
 
-  onDismiss(): Promise<boolean> {
-    return this.#app.messages.confirmDiscard();
+  get changesOnDismiss(): () => Promise<boolean> {
+    return this.#app.messages.confirmDiscard;
   }
 
   setTypedName(text: string): void {

@@ -36,7 +36,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
   readonly #dashboard: Dashboard;
   readonly #purpose: SearchPurpose;
   readonly name = "memberSearchDialog";
-  readonly onBack = "drop";
+  readonly changesOnBack = "drop";
   readonly widget: Widget;
   readonly anchor: Anchor;
   readonly panel: Panel;
@@ -76,7 +76,7 @@ export class MemberSearch implements InteractionCard, PanelPage {
    * What happens when the user taps beside the card. Asks before changes are discarded, because such a tap is
    * often a mistake.
    */
-  get onDismiss(): "wait" | (() => Promise<boolean>) {
+  get changesOnDismiss(): "wait" | (() => Promise<boolean>) {
     return this.isChanged ? this.#app.messages.confirmDiscard : "wait";
   }
 

@@ -25,7 +25,7 @@ export class DateForm implements PanelPage {
   readonly #dashboard: Dashboard;
   readonly #widget: Widget;
   readonly name = "dateForm";
-  readonly onBack = "apply";
+  readonly changesOnBack = "apply";
   readonly #originalDates: Dates;
   /** The dates that the user has entered, as texts such as "2026-03-02". Empty if a date is missing. */
   dates: Dates;

@@ -191,7 +191,7 @@ export class WidgetCard implements InteractionCard, PanelPage {
       label: texts.GRAPH_VIEW,
       options,
       initialSelection: readTextOrNumber(this.widget.properties?.showChartType),
-      onDismiss: "wait",
+      changesOnDismiss: "wait",
     });
   }
 

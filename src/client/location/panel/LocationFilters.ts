@@ -23,7 +23,7 @@ export class LocationFilterPage implements PanelPage {
   }
 
   /** Closing this page always returns to the list of filters, and keeps the selected members. */
-  readonly onDismiss = async (): Promise<boolean> => {
+  readonly changesOnDismiss = async (): Promise<boolean> => {
     this.#closePage();
     return false;
   };

@@ -29,7 +29,7 @@ export class LocationPanel implements PanelPage {
    */
   #hasFittedMap = false;
   readonly name = "locationPanel";
-  readonly onDismiss = "drop";
+  readonly changesOnDismiss = "drop";
   readonly panel = new Panel(this);
   readonly header: SearchHeader;
   readonly list: LocationList;

@@ -13,7 +13,7 @@ export const NEW_FOLDER = "newFolder";
 export class MovePopup implements PanelPage {
   readonly name = "movedashboardpopup";
   /** A tap beside the panel does nothing. */
-  readonly onDismiss = "wait";
+  readonly changesOnDismiss = "wait";
   readonly isChanged = true;
   readonly panel = new Panel(this);
   readonly #app: App;

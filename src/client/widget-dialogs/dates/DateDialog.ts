@@ -48,7 +48,7 @@ export class DateDialog implements WidgetDialog {
   readonly #hasList: boolean;
   readonly #openRequest = new LatestRequest();
   readonly name = "dateDialog";
-  readonly onBack = "apply";
+  readonly changesOnBack = "apply";
   readonly widget: Widget;
   readonly panel: Panel;
   /** The index of the date setup that is open or loading. Undefined while the list is visible. */

@@ -59,7 +59,7 @@ export class DayPicker implements DatePartsPicker {
    * On this page, the user doesn't see the changes on earlier pages of the panel. A tap beside the panel must
    * not apply them.
    */
-  readonly onDismiss = "wait";
+  readonly changesOnDismiss = "wait";
   /**
    * Stays the same while the user picks a year. Otherwise, the year that was selected before could disappear
    * from the list.

@@ -21,7 +21,7 @@ interface Settings {
 export class PeriodPicker implements DatePartsPicker {
   readonly #settings: Settings;
   readonly name = "datePicker";
-  readonly onDismiss = "wait";
+  readonly changesOnDismiss = "wait";
   /**
    * The index of the picked period in `dates`. If this period isn't in the picked year, the user must pick
    * another one.

@@ -54,7 +54,7 @@ export class GroupByDialog implements WidgetDialog {
   readonly #dashboard: Dashboard;
   readonly #sortsByDrillOrder: boolean;
   readonly name = "groupByDataComponent";
-  readonly onBack = "apply";
+  readonly changesOnBack = "apply";
   readonly widget: Widget;
   readonly panel: Panel;
   readonly lists: DialogLists<AvailableGroupBy>;

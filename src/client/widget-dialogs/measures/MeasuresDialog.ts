@@ -32,7 +32,7 @@ export class MeasuresDialog implements WidgetDialog {
   readonly #dashboard: Dashboard;
   readonly #initialEntries: readonly MeasureEntry[];
   readonly name = "measuresDataComponent";
-  readonly onBack = "apply";
+  readonly changesOnBack = "apply";
   readonly widget: Widget;
   readonly panel: Panel;
   readonly lists: DialogLists<AvailableMeasure>;

@@ -14,7 +14,7 @@ import {
 export class WidgetTypePicker implements WidgetDialog {
   readonly #dashboard: Dashboard;
   readonly name = "widgetTypePicker";
-  readonly onDismiss = "drop";
+  readonly changesOnDismiss = "drop";
   readonly panel = new Panel(this);
   readonly widget: Widget;
   readonly types: readonly WidgetTypeOption[];

@@ -20,13 +20,13 @@ type Settings = {
    * If the panel has changes, a tap beside it applies them ("apply") or only closes the list ("wait"),
    * because the user can't see the changes here.
    */
-  readonly onDismiss?: "apply" | "wait";
+  readonly changesOnDismiss?: "apply" | "wait";
 };
 
 /** A field of a panel. Its options are listed on a separate page of the panel. */
 export class ListPicker implements PanelPage {
   readonly events = new EventEmitter<PickerEvents>();
-  readonly onDismiss: "apply" | "wait";
+  readonly changesOnDismiss: "apply" | "wait";
   readonly name: string;
   readonly label: string;
   readonly options: readonly PickerOption[];
@@ -34,12 +34,12 @@ export class ListPicker implements PanelPage {
   readonly #panel: Panel;
 
   constructor(panel: Panel, settings: Settings) {
-    const { name, label, options, initialSelection, onDismiss = "apply" } = settings;
+    const { name, label, options, initialSelection, changesOnDismiss = "apply" } = settings;
     this.#panel = panel;
     this.name = name;
     this.label = label;
     this.options = options;
-    this.onDismiss = onDismiss;
+    this.changesOnDismiss = changesOnDismiss;
     this.selection = findOption(options, initialSelection);
     observeFields(this);
   }

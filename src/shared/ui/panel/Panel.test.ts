@@ -18,7 +18,7 @@ function slowEditor(name: string) {
 
 const unchanged = (name: string): Editor => ({ ...editor(name), isChanged: false });
 
-test.each<[string, PanelPage["onDismiss"], boolean, { open: boolean; sent: boolean }]>([
+test.each<[string, PanelPage["changesOnDismiss"], boolean, { open: boolean; sent: boolean }]>([
   ["applies the changes", undefined, true, { open: false, sent: true }],
   ["closes it if there are no changes", undefined, false, { open: false, sent: false }],
   ["discards the changes if the page says so", "drop", true, { open: false, sent: false }],
@@ -31,22 +31,22 @@ test.each<[string, PanelPage["onDismiss"], boolean, { open: boolean; sent: boole
     { open: true, sent: false },
   ],
   ["closes it on a picker if there are no changes", "wait", false, { open: false, sent: false }],
-])("a tap beside the panel %s", async (_, onDismiss, isChanged, expected) => {
+])("a tap beside the panel %s", async (_, changesOnDismiss, isChanged, expected) => {
   const first = { ...editor("info"), isChanged };
   const panel = new Panel(first);
-  panel.openPage({ name: "second", ...(onDismiss && { onDismiss }) });
+  panel.openPage({ name: "second", ...(changesOnDismiss && { changesOnDismiss }) });
   await panel.dismiss();
   expect({ open: panel.isOpen, sent: vi.mocked(first.apply)?.mock.calls.length === 1 }).toEqual(
     expected,
   );
 });
 
-test.each<[string, PanelPage["onBack"], { page: string; sent: number; dropped: number }]>([
+test.each<[string, PanelPage["changesOnBack"], { page: string; sent: number; dropped: number }]>([
   ["keeps the changes for the previous page", undefined, { page: "info", sent: 0, dropped: 0 }],
   ["applies the changes if the page says so", "apply", { page: "second", sent: 1, dropped: 0 }],
   ["discards the changes if the page says so", "drop", { page: "info", sent: 0, dropped: 1 }],
-])("the back icon %s", async (_, onBack, expected) => {
-  const second = editor("second", onBack && { onBack });
+])("the back icon %s", async (_, changesOnBack, expected) => {
+  const second = editor("second", changesOnBack && { changesOnBack });
   const panel = new Panel(unchanged("info"));
   panel.openPage(second);
   panel.handleBackIcon();
@@ -61,10 +61,10 @@ test.each<[string, PanelPage["onBack"], { page: string; sent: number; dropped: n
 
 test("a tap beside a picker goes back to earlier changes, but never discards changes of the picker", async () => {
   const panel = new Panel(editor("info"));
-  panel.openPage({ ...unchanged("picker"), onDismiss: "wait" });
+  panel.openPage({ ...unchanged("picker"), changesOnDismiss: "wait" });
   await panel.dismiss();
   expect(panel.currentPage.name).toBe("info");
-  panel.openPage({ ...editor("search"), onDismiss: "wait" });
+  panel.openPage({ ...editor("search"), changesOnDismiss: "wait" });
   await panel.dismiss();
   expect(panel.currentPage.name).toBe("search");
 });
@@ -99,14 +99,17 @@ test.each([
   },
 );
 
-test.each<[string, PanelPage["onDismiss"], string]>([
+test.each<[string, PanelPage["changesOnDismiss"], string]>([
   ["a picker", "wait", "info"],
   ["a page whose changes the user discards", async () => true, "info"],
   ["a page whose changes the user wants to keep", async () => false, "search"],
 ])(
   "on %s, the back gesture doesn't affect the changes of other pages",
-  async (_, onDismiss, left) => {
-    const [info, search] = [editor("info"), editor("search", onDismiss && { onDismiss })];
+  async (_, changesOnDismiss, left) => {
+    const [info, search] = [
+      editor("info"),
+      editor("search", changesOnDismiss && { changesOnDismiss }),
+    ];
     const panel = new Panel(info);
     panel.openPage(search);
     await panel.handleBackGesture();

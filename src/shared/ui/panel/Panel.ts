@@ -15,12 +15,12 @@ export interface PanelPage {
    *   discards them.
    * - A function asks the user whether to discard them. Usually, this is `messages.confirmDiscard`.
    */
-  readonly onDismiss?: "apply" | "drop" | "wait" | (() => Promise<boolean>);
+  readonly changesOnDismiss?: "apply" | "drop" | "wait" | (() => Promise<boolean>);
   /**
    * What the back icon does with changes. "keep" is the default: the user can still apply or discard them on
    * the previous page. "apply" applies all changes of the panel. "drop" discards those of this page.
    */
-  readonly onBack?: "keep" | "apply" | "drop";
+  readonly changesOnBack?: "keep" | "apply" | "drop";
   /**
    * Called first when the user taps Apply or Cancel. Closes something that is open within the page, such as a
    * search. Returns false if nothing is open. The tap then applies to the page itself.
@@ -41,9 +41,9 @@ export interface PanelPage {
 type PageEntry = { readonly id: string; readonly page: PanelPage };
 
 /**
- * An open card or side panel: its visible page, all pages that led there, and their changes. When the user
- * leaves the panel, changes are applied. Only Cancel discards them. But if the server has just refused the
- * changes, the user can leave without them.
+ * An open card or side panel: its visible page, all pages that led there, and their changes. Apply applies
+ * all changes. Cancel discards those of the visible page. If the user leaves in another way, the page decides
+ * what happens to them. But if the server has just refused the changes, the user can leave without them.
  */
 export class Panel {
   #count = 0;
@@ -100,9 +100,9 @@ export class Panel {
 
   /** Called when the user taps the back icon. */
   handleBackIcon(): void {
-    const { isChanged, onBack = "keep" } = this.currentPage;
-    if (onBack === "drop") this.cancelPage();
-    else if (onBack === "apply" && isChanged) void this.applyAndClose();
+    const { isChanged, changesOnBack = "keep" } = this.currentPage;
+    if (changesOnBack === "drop") this.cancelPage();
+    else if (changesOnBack === "apply" && isChanged) void this.applyAndClose();
     else this.showPreviousPage();
   }
 
@@ -145,13 +145,13 @@ export class Panel {
   async handleBackGesture(): Promise<void> {
     if (this.#calculation !== undefined) await this.#calculation;
     if (this.#isApplying) return;
-    const { isChanged, onBack = "keep", onDismiss } = this.currentPage;
+    const { isChanged, changesOnBack = "keep", changesOnDismiss } = this.currentPage;
     const backAction = this.#backHandlers.get(this.currentPage) ?? this.currentPage.backAction;
     if (backAction) return backAction();
-    if (isChanged && onDismiss === "wait") return this.cancelPage();
-    if (isChanged && typeof onDismiss === "function")
-      return this.#leaveIfConfirmed(onDismiss, this.cancelPage);
-    const canGoBack = !isChanged || onBack === "keep";
+    if (isChanged && changesOnDismiss === "wait") return this.cancelPage();
+    if (isChanged && typeof changesOnDismiss === "function")
+      return this.#leaveIfConfirmed(changesOnDismiss, this.cancelPage);
+    const canGoBack = !isChanged || changesOnBack === "keep";
     return canGoBack && this.entries.length > 1 ? this.showPreviousPage() : this.dismiss();
   }
 
@@ -165,12 +165,12 @@ export class Panel {
   async dismiss(): Promise<void> {
     if (this.#calculation !== undefined) await this.#calculation;
     if (this.#isApplying || !this.isOpen) return;
-    const { onDismiss = "apply" } = this.currentPage;
-    if (!this.isChanged || onDismiss === "drop") return this.discardAndClose();
-    if (onDismiss === "apply")
+    const { changesOnDismiss = "apply" } = this.currentPage;
+    if (!this.isChanged || changesOnDismiss === "drop") return this.discardAndClose();
+    if (changesOnDismiss === "apply")
       return this.#isRefused ? this.discardAndClose() : this.applyAndClose();
-    if (typeof onDismiss === "function")
-      return this.#leaveIfConfirmed(onDismiss, this.discardAndClose);
+    if (typeof changesOnDismiss === "function")
+      return this.#leaveIfConfirmed(changesOnDismiss, this.discardAndClose);
     if (!this.currentPage.isChanged) this.showPreviousPage();
   }
 

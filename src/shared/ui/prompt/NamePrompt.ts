@@ -16,7 +16,7 @@ interface NamePromptOptions {
 /** Asks for the name of a dashboard, a collection or a folder. */
 export class NamePrompt implements PanelPage {
   readonly name: string;
-  readonly onDismiss: () => Promise<boolean>;
+  readonly changesOnDismiss: () => Promise<boolean>;
   readonly panel = new Panel(this);
   readonly options: NamePromptOptions;
   readonly #submit: (name: string) => Promise<boolean>;
@@ -28,12 +28,12 @@ export class NamePrompt implements PanelPage {
     options: NamePromptOptions,
     submit: (name: string) => Promise<boolean>,
   ) {
-    this.onDismiss = messages.confirmDiscard;
+    this.changesOnDismiss = messages.confirmDiscard;
     this.text = options.currentName ?? "";
     this.name = `rename${options.kind}dialog`;
     this.options = options;
     this.#submit = submit;
-    observeFields(this, { onDismiss: false });
+    observeFields(this, { changesOnDismiss: false });
   }
 
   get isChanged(): boolean {

@@ -36,7 +36,7 @@ class WidgetInfo implements PanelPage {
     label: "Graph View",
     options: chartTypes,
     initialSelection: "Columns",
-    onDismiss: "wait",
+    changesOnDismiss: "wait",
   });
 
   get isChanged(): boolean {

@@ -60,8 +60,8 @@ export class SaveCollection implements PanelPage {
     return this.navigation.path.length > 1 ? this.navigation.goBack : undefined;
   }
 
-  onDismiss(): Promise<boolean> {
-    return this.#app.messages.confirmDiscard();
+  get changesOnDismiss(): () => Promise<boolean> {
+    return this.#app.messages.confirmDiscard;
   }
 
   /** The path of the current folder, such as "/Private/Stores/". */
