@@ -85,15 +85,15 @@ export class Messages {
   }
 
   /** Returns true only if the user taps Yes. */
-  async confirm(
-    title: string,
-    message: string,
-    {
-      className = "primary-background-color primary-alternate-font-color orvane-confirm orvane-dialog",
-    }: { className?: string } = {},
-  ): Promise<boolean> {
-    const buttons = this.noAndYesButtons;
-    return (await this.#openBox({ title, message, buttons, className })) === "yes";
+  async confirm(title: string, message: string): Promise<boolean> {
+    const answer = await this.#openBox({
+      title,
+      message,
+      buttons: this.noAndYesButtons,
+      className:
+        "primary-background-color primary-alternate-font-color orvane-confirm orvane-dialog",
+    });
+    return answer === "yes";
   }
 
   /**

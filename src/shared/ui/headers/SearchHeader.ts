@@ -24,7 +24,6 @@ export class SearchHeader {
   readonly #texts: () => Texts;
   title = "";
   canSearch = true;
-  canClearSearch = true;
   hasSettings = true;
   phase: "idle" | "searching" | "results" = "idle";
   searchText = "";

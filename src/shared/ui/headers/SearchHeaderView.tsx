@@ -41,7 +41,7 @@ export const SearchHeaderView = observer(function SearchHeaderView(props: Props)
         {subTitle && <span className="filter-item-sub-title">{subTitle}</span>}
       </div>
       {children}
-      {isSearchActive && header.canClearSearch && (
+      {isSearchActive && (
         <IconButton
           data-item-id="clearSearchBtn"
           src="x.svg"
@@ -82,8 +82,7 @@ export const SearchHeaderView = observer(function SearchHeaderView(props: Props)
 
 const SearchField = observer(function SearchField({ header }: { header: SearchHeader }) {
   const texts = useTexts();
-  const endSearch = header.canClearSearch ? header.clearSearch : undefined;
-  useBackHandler(endSearch);
+  useBackHandler(header.clearSearch);
   return (
     <input
       type="text"
@@ -108,10 +107,10 @@ const SearchField = observer(function SearchField({ header }: { header: SearchHe
           event.preventDefault();
           header.openOrSubmitSearch();
         }
-        if (event.key !== "Escape" || !endSearch) return;
+        if (event.key !== "Escape") return;
         // Otherwise, Escape would also close the panel.
         event.preventDefault();
-        endSearch();
+        header.clearSearch();
       }}
     />
   );

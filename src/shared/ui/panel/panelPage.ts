@@ -30,10 +30,7 @@ export function useBackAction(
 }
 
 /** As long as the component exists, the back gesture calls `goBack` before it leaves the page. */
-export function useBackHandler(goBack: (() => void) | undefined): void {
+export function useBackHandler(goBack: () => void): void {
   const { page, panel } = useContext(PanelPageContext) ?? {};
-  useEffect(
-    () => (page && goBack ? panel?.addBackHandler(page, goBack) : undefined),
-    [page, panel, goBack],
-  );
+  useEffect(() => (page ? panel?.addBackHandler(page, goBack) : undefined), [page, panel, goBack]);
 }
