@@ -3,7 +3,6 @@ import { type Box, boxPath, type Shape } from "../shapes.ts";
 import { createFont, shortenText } from "../text.ts";
 import { theme } from "../theme.ts";
 import { layOutPlot, type PlotLayout } from "./layOutPlot.ts";
-import { getBlockBoxes } from "./marks/blocks.ts";
 import { getColumnBoxes, layOutColumns } from "./marks/column.ts";
 import { drawMainAxis } from "./marks/drawMainAxis.ts";
 import { drawGridLines, drawLabelsInsidePlot, drawValueAxes } from "./marks/drawValueAxes.ts";
@@ -130,7 +129,8 @@ export function placePointsAndLabels(layout: PlotLayout): PlotPositions {
   const columnLayouts = layOutColumns(series);
   const boxes = new Map(
     series.flatMap((placed) => {
-      if (placed.series.mainRanges) return [[placed, getBlockBoxes(placed, layout)] as const];
+      const { getBoxes } = placed.series.type;
+      if (getBoxes) return [[placed, getBoxes(placed, layout)] as const];
       const columnLayout = columnLayouts.get(placed.series);
       return columnLayout ? [[placed, getColumnBoxes(placed, columnLayout)] as const] : [];
     }),

@@ -5,7 +5,6 @@ import { theme } from "../theme.ts";
 import type { MainAxis } from "./axes/mainAxis.ts";
 import type { PlacedValueAxis } from "./axes/placeAxes.ts";
 import { LABEL_DISTANCE } from "./axes/placeText.ts";
-import { getMarkerRadius } from "./marks/marker.ts";
 import type { PlotData } from "./readPlotData.ts";
 
 const TITLE_DISTANCE = 4;
@@ -96,7 +95,7 @@ export function calculateHeadroom({
     const isAtEnd = autoMax === false && typeof max === "number" && (series.ys[index] ?? 0) >= max;
     const mayLeavePlot = options.overflow === "none" || options.crop === false;
     if (!isAtEnd || !mayLeavePlot) continue;
-    headroom = Math.max(headroom, height + getMarkerRadius(series) + TITLE_DISTANCE);
+    headroom = Math.max(headroom, height + series.type.radiusOf(series) + TITLE_DISTANCE);
   }
   return headroom;
 }

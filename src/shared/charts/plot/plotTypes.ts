@@ -1,5 +1,5 @@
 import { drawArea } from "./marks/area.ts";
-import { readBlockPoints } from "./marks/blocks.ts";
+import { getBlockBoxes, readBlockPoints } from "./marks/blocks.ts";
 import { drawColumns } from "./marks/column.ts";
 import { drawLine } from "./marks/line.ts";
 import { drawMarkers, getMarkerRadius } from "./marks/marker.ts";
@@ -75,5 +75,6 @@ export const plotTypes: { readonly [type: string]: PlotType } = {
     comparesMeasures: true,
     labelPlacement: "at ends, all or none",
     readPoints: readBlockPoints,
+    getBoxes: getBlockBoxes,
   },
 };

@@ -1,6 +1,7 @@
 import type { Color } from "../colors.ts";
 import { isPointRecord, type PointOptions, type SeriesOptions } from "../options.ts";
 import type { Box, Shape } from "../shapes.ts";
+import type { PlotLayout } from "./layOutPlot.ts";
 import type { PlacedSeries } from "./placeSeries.ts";
 
 /**
@@ -43,6 +44,8 @@ export interface PlotType {
   readonly readPoints?: (
     data: readonly PointOptions[],
   ) => Pick<Series, "xs" | "ys" | "mainRanges" | "valueRanges">;
+  /** Returns the rectangles of points that are neither columns nor markers. */
+  readonly getBoxes?: (placed: PlacedSeries, layout: PlotLayout) => readonly (Box | undefined)[];
 }
 
 export interface Series {
