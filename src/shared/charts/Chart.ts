@@ -8,8 +8,7 @@ import {
   type Position,
 } from "./gestures.ts";
 import { Painter } from "./Painter.ts";
-import type { Range } from "./range.ts";
-import type { ChartInput, Scene, SceneDrag, TapTarget } from "./scene.ts";
+import type { ChartInput, ChartSelection, Scene, SceneDrag, TapTarget } from "./scene.ts";
 import type { Box } from "./shapes.ts";
 import { WheelDrag } from "./WheelDrag.ts";
 
@@ -18,8 +17,8 @@ let sharedMeasure: ChartInput["measure"] | undefined;
 
 export interface ChartHandlers {
   tap?(target: TapTarget): void;
-  /** Called when the user has selected a range of the main axis with a drag. */
-  select?(range: Range): void;
+  /** Called when the user has selected a range of the main axis, or a box, with a drag. */
+  select?(selection: ChartSelection): void;
 }
 
 export type DrawingInput = Omit<ChartInput, "measure">;
