@@ -32,7 +32,7 @@ import { parseJson } from "./widgets/json.ts";
  * requests contain everything that the user has changed, because the server stores little else.
  */
 export const dashboardRoutes: SignedInRoutes = {
-  "dashboard/open": (call) => open(addStoredFilters(call)),
+  "dashboard/open": open,
   "dashboard/spawn": (call) => spawn(addStoredFilters(call)),
   "dashboard/update": (call) => update(addStoredFilters(call)),
   "dashboard/getKeyDimMembers": (call) =>
@@ -86,7 +86,7 @@ function addOpeningFields(
   openingFields: SampleDashboard["openingFields"],
 ): SignedInCall {
   const { fields } = call;
-  // The saved filters replace those in the request, so the locked ones must be added again.
+  // Add the locked filters last, because the saved filters replace those in the request.
   return fields.action === "update"
     ? call
     : addStoredFilters({ ...call, fields: { ...fields, ...openingFields } });
