@@ -237,7 +237,7 @@ export class SampleServer {
     handler: Handler<C>,
   ): Response {
     if (!dataSet?.isStrict) return toResponse(handler(call));
-    const fault = findRequestFault(call.request);
+    const fault = findRequestFault(call);
     if (!fault) return toResponse(answerStrictly(call, handler));
     this.#refusals.push(fault);
     return refuse(400, fault);

@@ -3,7 +3,7 @@ import type { ServerState, Session } from "./ServerState.ts";
 
 /** A request, with everything that the code that answers it needs. */
 export interface Call {
-  readonly request: ReceivedRequest;
+  readonly request: Omit<ReceivedRequest, "fields">;
   readonly fields: ReceivedRequest["fields"];
   /** The server's address, as users enter it. */
   readonly baseUrl: string;

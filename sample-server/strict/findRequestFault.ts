@@ -1,5 +1,4 @@
-import type { ReceivedRequest } from "../requests.ts";
-import { decodePathPart, findRoute } from "../routing.ts";
+import { type Call, decodePathPart, findRoute } from "../routing.ts";
 import { parseJson } from "../widgets/json.ts";
 import { alerts } from "./requests/alerts.ts";
 import { catalogue } from "./requests/catalogue.ts";
@@ -33,13 +32,14 @@ const knownRequests: KnownRequests = {
 const ENCODED = /^(?:[\w.!~*'()-]|%[\da-f]{2})*$/i;
 
 /** Returns why a strict server refuses the request. Undefined if it accepts the request. */
-export function findRequestFault(request: ReceivedRequest): string | undefined {
+export function findRequestFault(call: Call): string | undefined {
+  const { request } = call;
   const operation = `${request.method} ${request.operation}`;
   const expected = findRoute(knownRequests, operation);
   if (!expected) return `There is no ${operation}.`;
   const fieldNames = Object.keys(request.rawFields);
   if (request.json !== undefined) fieldNames.push("body");
-  const check = (name: string, shape: Shape) => checkField(request, name, shape);
+  const check = (name: string, shape: Shape) => checkField(call, name, shape);
   const faults = findFewestFaults(
     Object.values(expected).map((shape) => findFieldFaults(fieldNames, shape, check)),
   );
@@ -47,12 +47,12 @@ export function findRequestFault(request: ReceivedRequest): string | undefined {
 }
 
 /** Forms contain only text, so this checks the value as text, and then as JSON. */
-function checkField(request: ReceivedRequest, name: string, shape: Shape): readonly string[] {
+function checkField({ request, fields }: Call, name: string, shape: Shape): readonly string[] {
   if (name === "body") return findFaults(request.json, shape, name);
   if (shape.isEncodedTwice && !ENCODED.test(decodePathPart(request.rawFields[name] ?? ""))) {
     return [`${name} is not encoded twice`];
   }
-  const text = request.fields[name];
+  const text = fields[name];
   const asText = findFaults(text, shape, name);
   return asText.length === 0 ? asText : findFaults(parseJson(text) ?? text, shape, name);
 }

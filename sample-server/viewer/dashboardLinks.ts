@@ -7,8 +7,8 @@ export const dashboardLinkRoutes: PublicRoutes = {
 };
 
 /** The phone client is at the root of the server's origin. */
-function redirectToClient({ request, baseUrl }: Call): Response {
-  const link = `orvane://${baseUrl}/viewer?${new URLSearchParams(request.fields)}`;
+function redirectToClient({ fields, baseUrl }: Call): Response {
+  const link = `orvane://${baseUrl}/viewer?${new URLSearchParams(fields)}`;
   const location = `${new URL(baseUrl).origin}/#open/${encodeURIComponent(link)}`;
   return new Response(null, { status: 303, headers: { location } });
 }
