@@ -120,7 +120,6 @@ export function WidgetGrid(props: Props) {
           containerPadding={[padding?.x ?? 0, padding?.y ?? 0]}
           width={width}
           resizeHandles={RESIZE_HANDLES}
-          preventCollision
           onResizeStart={() => showLines(true)}
           onResizeStop={reportChange}
           onDragStart={storeGrabOffset}
