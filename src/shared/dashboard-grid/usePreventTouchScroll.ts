@@ -3,7 +3,8 @@ import type { HeldCell } from "./HeldCell.ts";
 
 /**
  * Prevents the page from scrolling while a finger drags a cell. The listener must exist before the finger
- * touches the cell. It makes scrolling less smooth, so grids without movable cells don't have it.
+ * touches the cell, because Safari ignores the `preventDefault` of later ones. It makes scrolling less
+ * smooth, so grids without movable cells don't have it.
  */
 export function usePreventTouchScroll(
   grid: RefObject<HTMLElement | null>,

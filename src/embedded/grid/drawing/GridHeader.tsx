@@ -25,7 +25,7 @@ export const GridHeader = observer(function GridHeader({ grid, heights }: Props)
   const [hasControls, setHasControls] = useState(() => matchMedia("(any-pointer: coarse)").matches);
   useEffect(() => runWhenIdle(() => setHasControls(true)), []);
   useEffect(() => {
-    // The listener must exist before the touch starts. Otherwise, browsers ignore its `preventDefault`.
+    // The listener must exist before the touch starts. Otherwise, Safari ignores its `preventDefault`.
     row.current?.addEventListener("touchmove", gestures.preventScroll, { passive: false });
     return gestures.cancelDrag;
   }, [gestures]);

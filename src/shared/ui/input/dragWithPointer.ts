@@ -59,7 +59,8 @@ export function dragWithPointer(
   window.addEventListener("pointercancel", cancel, { signal });
   window.addEventListener("scroll", scroll, { signal, capture: true });
   // Listen on the pressed element, even if it may be replaced in the page. Browsers ask only this element
-  // whether to scroll.
+  // whether to scroll. Safari ignores this listener, because it didn't exist before the touch. There, the
+  // caller must prevent scrolling, as `usePreventTouchScroll` does.
   press.target?.addEventListener("touchmove", preventScroll, { signal, passive: false });
   // During a drag, the browser must not select text, drag images and links away, or show a menu for them.
   for (const type of ["selectstart", "dragstart", "contextmenu"]) {

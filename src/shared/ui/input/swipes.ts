@@ -33,7 +33,7 @@ function preventSwipe(press: PointerEvent, target: Element): void {
     else if (event.cancelable) event.preventDefault();
   };
   // Must be on the pressed element. Even if that is replaced in the page, only this element gets the events
-  // of the finger.
+  // of the finger. Safari would ignore a listener that is added during a touch, but Chromium doesn't.
   target.addEventListener("touchmove", handleTouchMove as EventListener, {
     signal,
     passive: false,
