@@ -13,7 +13,7 @@ import "./chart-content.css";
 /** The area around a tapped point that its panel must not cover, in pixels. */
 const POINT_IN_VIEW = { aside: 20, above: 8, below: 38 };
 
-/** The chart engine throws error 19 if an axis has too many ticks to draw. */
+/** Error 19 means that an axis has too many ticks. Our chart engine leaves out ticks instead. */
 function describeFailure(error: unknown, texts: Texts): string {
   return /error #19\b/i.test(String(error))
     ? texts.CHART_ERROR_PAGE_SIZE
