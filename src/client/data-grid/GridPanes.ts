@@ -6,7 +6,7 @@ import {
   type ScrollPosition,
 } from "../../shared/grid-cells/CellScroller.ts";
 import type { CellTable } from "../../shared/grid-cells/CellTable.ts";
-import { fadeCutOffCells } from "../../shared/grid-cells/fadeCutOffCells.ts";
+import type { ScrolledPart } from "../../shared/grid-cells/fadeCutOffCells.ts";
 import { ColumnSnap } from "./ColumnSnap.ts";
 import { describeCell, type MemberLook } from "./cells/describeCell.ts";
 import { MemberCell } from "./cells/MemberCell.ts";
@@ -212,19 +212,21 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     return before?.field !== sortInfo?.field || before?.direction !== sortInfo?.direction;
   }
 
+  getScrolledPart(): ScrolledPart {
+    const { headerHeight, leadWidth, main, stuckWidth } = this.#grid.layout;
+    const { position, size } = this.cells;
+    return {
+      columns: main.columns,
+      offset: position.scrollLeft - (leadWidth - stuckWidth),
+      start: stuckWidth,
+      end: size.width,
+      top: headerHeight,
+    };
+  }
+
   onScrollEnd(): void {
-    const { headerHeight, leadWidth, main, rowHeaders, stuckWidth } = this.#grid.layout;
-    const { element, position, size } = this.cells;
+    const { rowHeaders } = this.#grid.layout;
     this.#saveScrollPosition();
-    if (element) {
-      fadeCutOffCells(element, {
-        columns: main.columns,
-        offset: position.scrollLeft - (leadWidth - stuckWidth),
-        start: stuckWidth,
-        end: size.width,
-        top: headerHeight,
-      });
-    }
     this.#columnSnap.snapToColumn();
     const headers = [...(this.rowHeaders.current?.children ?? [])];
     const setCellOrder = (name: PaneName, lead: PaneName) =>

@@ -1,6 +1,7 @@
 import { AriaCellOrder } from "./AriaCellOrder.ts";
 import { CellPane, distanceOutsideView, type FoundCell, type Viewport } from "./CellPane.ts";
 import type { CellLook, CellTable, PaneColumn } from "./CellTable.ts";
+import { fadeCutOffCells, type ScrolledPart } from "./fadeCutOffCells.ts";
 
 export interface ScrollPosition {
   readonly scrollLeft: number;
@@ -23,6 +24,8 @@ export interface ScrolledGrid<Name extends string> {
   resize(size: Size): void;
   /** Called when other rows or columns may have become visible. */
   onViewportChange?(views: Readonly<Record<Name, Viewport>>): void;
+  /** Figures that are cut off at the edges of this part fade out. */
+  getScrolledPart(): ScrolledPart;
   /** Called when the scrolling has ended. The grid must then update the order of cells for screen readers. */
   onScrollEnd(): void;
 }
@@ -148,8 +151,10 @@ export class CellScroller<
     const views = this.#calculateViewports();
     for (const [name, pane] of this.#panes) pane.drawVisibleCells(views[name], hasScrollEnded);
     this.#grid.onViewportChange?.(views);
-    if (hasScrollEnded) this.#grid.onScrollEnd();
-    else this.#waitForScrollEnd();
+    if (hasScrollEnded) {
+      if (this.element) fadeCutOffCells(this.element, this.#grid.getScrolledPart());
+      this.#grid.onScrollEnd();
+    } else this.#waitForScrollEnd();
     this.onDrawn();
   }
 

@@ -1,7 +1,7 @@
 import type { PaneColumn } from "./CellTable.ts";
 
 /** The part of a grid whose columns scroll, in pixels from the top left corner of the grid. */
-interface ScrolledPart {
+export interface ScrolledPart {
   readonly columns: readonly PaneColumn[];
   /** How far the columns are scrolled to the left. */
   readonly offset: number;

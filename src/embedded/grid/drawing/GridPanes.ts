@@ -5,7 +5,7 @@ import {
   type ScrollPosition,
 } from "../../../shared/grid-cells/CellScroller.ts";
 import type { CellTable } from "../../../shared/grid-cells/CellTable.ts";
-import { fadeCutOffCells } from "../../../shared/grid-cells/fadeCutOffCells.ts";
+import type { ScrolledPart } from "../../../shared/grid-cells/fadeCutOffCells.ts";
 import { classNames } from "../../../shared/ui/classNames.ts";
 import { getEffectiveTextStyle } from "../../../shared/ui/textScale.ts";
 import { getDecimalSeparator } from "../../text/pageTexts.ts";
@@ -223,6 +223,18 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     return this.#drawnContent.lines.length + this.#drawnContent.totals.length;
   }
 
+  getScrolledPart(): ScrolledPart {
+    const { position, size } = this.cells;
+    const { left, middle, right } = this.#grid.columns.sections;
+    return {
+      columns: middle.columns,
+      offset: position.scrollLeft,
+      start: left.width,
+      end: size.width - right.width,
+      top: this.#drawnContent.headerHeight,
+    };
+  }
+
   onScrollEnd(): void {
     // If the grid has row headers, a row can have several. Screen readers get only the last one as the header
     // of the row.
@@ -240,17 +252,6 @@ export class GridPanes implements ScrolledGrid<PaneName> {
     }
     const header = this.#findElement(".widgetgrid-header");
     if (header) this.#updateAriaHeaderOrder(header, hasSpans);
-    const { element, position, size } = this.cells;
-    const { left, middle, right } = this.#grid.columns.sections;
-    if (element) {
-      fadeCutOffCells(element, {
-        columns: middle.columns,
-        offset: position.scrollLeft,
-        start: left.width,
-        end: size.width - right.width,
-        top: this.#drawnContent.headerHeight,
-      });
-    }
   }
 
   #updateAriaHeaderOrder(header: Element, hasSpans: boolean): void {
