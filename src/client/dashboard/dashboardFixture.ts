@@ -1,3 +1,4 @@
+import { expect, vi } from "vitest";
 import { startClient } from "../../../tests/startClient.ts";
 import type { JsonObject } from "../../shared/core/json.ts";
 import { SlotLayout } from "../layouts/slots/SlotLayout.ts";
@@ -123,6 +124,30 @@ export async function openSample(name: string, options: Options = {}) {
   const { current: dashboard } = started.app.dashboards;
   if (!dashboard) throw new Error(`${name} did not open.`);
   return { ...started, dashboard };
+}
+
+/**
+ * Opens a link to "Returns Desk" as soon as the client sends a request with this text. The request only
+ * reaches the server when that dashboard is open and `onOpen` was called.
+ */
+export function openLinkDuring(
+  { app, client, device }: Awaited<ReturnType<typeof startClient>>,
+  text: string,
+  onOpen: () => unknown = () => undefined,
+): Promise<void> {
+  const { fetch } = device;
+  return new Promise((resolve) => {
+    const sending = vi.spyOn(device, "fetch").mockImplementation(async (request) => {
+      if (!(await request.clone().text()).includes(text)) return fetch(request);
+      sending.mockImplementation(fetch);
+      await client.links.openUrl("orvane://?dashboard=Returns+Desk&categoryId=1");
+      await expect.poll(() => app.dashboards.current?.title).toBe("Returns Desk");
+      onOpen();
+      resolve();
+      request.signal.throwIfAborted();
+      return fetch(request);
+    });
+  });
 }
 
 const ROUNDS = 10;

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import type { App } from "../../app/App.ts";
-import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
+import { openLinkDuring, waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { canSaveLayout } from "../../dashboard/editor/canSaveLayout.ts";
 import type { DownLevel } from "../../widgets/WidgetParameters.ts";
 import { startWithHomePage } from "../catalogueFixture.ts";
@@ -427,6 +427,26 @@ test("if the user doesn't wait for the server, the dashboard is saved once and a
   expect([dashboard.title, saving.panel.isOpen]).toEqual(["My Quarter", false]);
   expect(app.messages.currentToast?.message).toContain("Sales Reports");
 });
+
+test.each([
+  ["My Quarter", "Saved in"],
+  ["Sales Q2 2026", "Dashboard cannot be saved successfully"],
+])(
+  "if a link opens while a dashboard is saved as %o, a message says: %s",
+  async (name, expected) => {
+    const started = await startSaving();
+    const { app, saving, server } = started;
+    saving.setNewDashboardName(name);
+    const opened = openLinkDuring(started, "action=save");
+    const saved = saving.saveAtServer();
+    // The link closes the panel.
+    saving.panel.discardAndClose();
+    await Promise.all([opened, saved]);
+    const { box, currentToast } = app.messages;
+    expect(box?.message ?? currentToast?.message).toContain(expected);
+    expect(server.requestsFor("dashboard/save")).toHaveLength(1);
+  },
+);
 
 test("opening a folder during a save works, and going back shows the saved dashboard", async () => {
   const { app, dashboard, device, saving, server } = await startSaving();

@@ -189,6 +189,8 @@ export class SaveAs implements PanelPage {
     );
     if (answer.ok && answer.data?.dashboardExists) {
       const { message = "" } = answer.data;
+      // The user has closed the panel, which would ask whether to replace the other dashboard.
+      if (!this.panel.isOpen) return void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
       // Don't ask about the old name if the user has changed it during the request.
       if (this.#nameToSave !== name) return;
       this.overwriteQuestion = new OverwriteQuestion(

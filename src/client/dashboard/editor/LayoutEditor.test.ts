@@ -375,6 +375,20 @@ test("the back button does nothing while a layout is being saved", async () => {
   expect([editor().state, saved().length]).toEqual(["view", 1]);
 });
 
+test("a layout that is being saved is saved even if the user leaves, and a message says so", async () => {
+  const { app, editor, fill, saved, server } = await start();
+  await editor().startEditing();
+  await fill(1, [2]);
+  server.delay("dashboard/saveMobileLayout", 100);
+  const saving = editor().saveLayout();
+  app.routes.go("home");
+  app.messages.closeBox("discard");
+  await expect.poll(() => app.dashboards.current).toBeUndefined();
+  await saving;
+  expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_SUCCESS);
+  expect(saved()).toHaveLength(1);
+});
+
 test.each(SERVER_BEHAVIORS)(
   "after a preview without changes, Cancel asks no question (widgets load %s)",
   async (_, character) => {

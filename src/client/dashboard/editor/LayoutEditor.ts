@@ -196,8 +196,9 @@ export class LayoutEditor {
     }
     if (description.id) dashboards.markChangedAtServer(description.id);
     const showSuccess = () => void messages.alert("", texts.DASHBOARD_SAVED_SUCCESS);
+    const isLeft = dashboards.current !== this.#dashboard;
     // If the user has edited the draft while it was being saved, the editor stays open.
-    if (this.draft.json !== json) return showSuccess();
+    if (isLeft || this.draft.json !== json) return showSuccess();
     if (!this.#loadsWidgetsLazily && !this.#isPreviewPage && !isSavedAsCopy) {
       this.#closeEditor({ ...description, layout });
       return showSuccess();

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { DATA_SET } from "../../../../sample-server/dataSets.ts";
 import type { SampleServer } from "../../../../sample-server/SampleServer.ts";
 import { type JsonObject, parseUriEncodedJson } from "../../../shared/core/json.ts";
-import { waitForAnswers } from "../../dashboard/dashboardFixture.ts";
+import { openLinkDuring, waitForAnswers } from "../../dashboard/dashboardFixture.ts";
 import { viewOf } from "../../widgets/viewOf.ts";
 import { Widget } from "../../widgets/Widget.ts";
 import type { WidgetParameter } from "../../widgets/WidgetParameters.ts";
@@ -131,6 +131,17 @@ test.each([
     expect((await look()).entries).toEqual([]);
   },
 );
+
+test("if a link opens another dashboard while a copy is saved, a message says that it isn't saved", async () => {
+  const started = await startOffline();
+  const { app, look, open, save } = started;
+  const dashboard = await open();
+  const opened = openLinkDuring(started, "offlineSync");
+  expect(await save(dashboard, "Cellar", "Mine")).toBe(false);
+  await opened;
+  expect(app.messages.box?.message).toBe(app.texts.DASHBOARD_SAVED_FAILURE);
+  expect((await look("Cellar")).entries).toEqual([]);
+});
 
 test("a folder that another tab has created is listed after its name was refused", async () => {
   const { app, open } = await startOffline();

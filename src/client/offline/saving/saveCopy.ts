@@ -37,10 +37,10 @@ export async function saveCopy(
       (cancelSignal) => makeCopy(app, dashboard, cancelSignal),
       texts.LOADING,
     );
-    return (
-      result !== undefined &&
-      (await confirmAndSave(app, store, target, result.copy, result.thumbnail))
-    );
+    if (result) return await confirmAndSave(app, store, target, result.copy, result.thumbnail);
+    // The user has left the dashboard before all its data had loaded.
+    if (dashboard.closed.aborted) void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
+    return false;
   } catch (error) {
     log.error("The dashboard could not be kept", error);
     void messages.alert("", texts.OFFLINE_STORAGE_FAILURE);
