@@ -59,7 +59,10 @@ export interface RequestOptions {
    * or there is no answer, because the server may have made the change anyway.
    */
   readonly undo?: RequestFields | undefined;
-  /** If the user cancels, the request continues, and the caller still gets its result. */
+  /**
+   * If the user cancels, or `signal` aborts, only the mask disappears. The request continues, and the caller
+   * still gets its result.
+   */
   readonly isIrreversible?: boolean;
   /**
    * The server may need minutes for this, and answer no other request meanwhile. The connection then seems

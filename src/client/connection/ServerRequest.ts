@@ -68,7 +68,8 @@ export class ServerRequest {
   }
 
   async #sendOnce<Data>(): Promise<Answer<Data>> {
-    const { isIrreversible, isLongRunning, signal } = this.#options;
+    const { isIrreversible, isLongRunning } = this.#options;
+    const signal = isIrreversible ? undefined : this.#options.signal;
     const ready = await this.#prepareFieldsUnlessAborted();
     if (!ready.ok) return ready;
     const { restoredSignal, instanceId } = this.#connection;

@@ -453,12 +453,11 @@ export class Dashboard implements LayoutHost {
     fields: RequestFields,
     options: Pick<RequestOptions, "isIrreversible"> = {},
   ): Promise<Answer<Data>> {
-    // Saving goes on after the user has left the dashboard.
-    const requestOptions = options.isIrreversible ? options : { signal: this.closed };
+    const { closed: signal } = this;
     const requestFields = { resource: "dashboard", ...fields };
     // A server that has forgotten the handle refuses this request, however often the user repeats it. So
     // check the handle after the first refusal.
-    return this.requests.send(requestFields, requestOptions, true);
+    return this.requests.send(requestFields, { ...options, signal }, true);
   }
 
   /** Whether a request is running whose answer could revert the user's next change. */

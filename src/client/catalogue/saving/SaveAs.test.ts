@@ -448,6 +448,27 @@ test.each([
   },
 );
 
+test("a dashboard that is still being saved neither blocks the next page nor changes it", async () => {
+  const started = await startSaving();
+  const { app, client, device, saving, server } = started;
+  const { hash } = device.page;
+  saving.setNewDashboardName("My Quarter");
+  server.delay("dashboard/save", 400);
+  const saved = saving.saveAtServer();
+  await waitForAnswers();
+  expect(app.mask.isBlocking).toBe(true);
+  await client.links.openUrl("orvane://?dashboard=Returns+Desk&categoryId=1");
+  await expect.poll(() => app.dashboards.current?.title).toBe("Returns Desk");
+  expect([app.mask.isBlocking, saving.isSaving]).toEqual([false, true]);
+  // The same dashboard opens again in the same entry of the browser's history.
+  app.routes.back();
+  await expect.poll(() => app.dashboards.current?.title).toBe("Sales Q1 2026");
+  expect(saving.isSaving).toBe(true);
+  await saved;
+  expect(device.page.hash).toBe(hash);
+  expect(app.messages.currentToast).toBeDefined();
+});
+
 test("opening a folder during a save works, and going back shows the saved dashboard", async () => {
   const { app, dashboard, device, saving, server } = await startSaving();
   saving.setNewDashboardName("My Quarter");
