@@ -143,6 +143,17 @@ test("if a link opens another dashboard while a copy is saved, a message says th
   expect((await look("Cellar")).entries).toEqual([]);
 });
 
+test("a logout while a copy is saved shows no message on the sign-in page", async () => {
+  const { app, open, place, server } = await startOffline();
+  const folder = await place(await open(), "Cellar");
+  server.delay("dashboard/update", 50);
+  const saved = folder.saveDashboard("Mine");
+  await waitForAnswers();
+  app.session.logOut();
+  expect(await saved).toBe(false);
+  expect(app.messages.box).toBeUndefined();
+});
+
 test("a folder that another tab has created is listed after its name was refused", async () => {
   const { app, open } = await startOffline();
   const dashboard = await open();

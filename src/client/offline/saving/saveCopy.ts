@@ -38,8 +38,10 @@ export async function saveCopy(
       texts.LOADING,
     );
     if (result) return await confirmAndSave(app, store, target, result.copy, result.thumbnail);
-    // The user has left the dashboard before all its data had loaded.
-    if (dashboard.closed.aborted) void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
+    // The user has left the dashboard before all its data had loaded. After a logout, the next user must not
+    // get this message.
+    if (dashboard.closed.aborted && !app.closed.aborted)
+      void messages.alert("", texts.DASHBOARD_SAVED_FAILURE);
     return false;
   } catch (error) {
     log.error("The dashboard could not be kept", error);
