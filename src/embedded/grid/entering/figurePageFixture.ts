@@ -31,6 +31,8 @@ export function isSavedByServer(value: number): boolean {
 /** Simulates a slow connection. Requests and answers wait until the test lets them through, in any order. */
 class SlowConnection {
   readonly #send: typeof fetch;
+  /** All figures that the page has sent. The server may not have received them yet. */
+  readonly sent: unknown[] = [];
   #waiting: readonly (() => void)[] = [];
   /** The last figure that the server has saved for each member. */
   readonly saved: Record<string, number> = {};
@@ -53,6 +55,7 @@ class SlowConnection {
     const isFigure = String(address).endsWith(FIGURES);
     const { value, focusPath } = toObject(isFigure ? JSON.parse(String(init?.body)) : {});
     const outcome = isFigure ? outcomeOf(Number(value)) : undefined;
+    if (isFigure) this.sent.push(value);
     await this.#wait();
     if (outcome === "refused") return Response.json({ message: "This month is closed." });
     if (outcome === "lost") throw new TypeError("Failed to fetch");

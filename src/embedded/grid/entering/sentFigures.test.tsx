@@ -73,22 +73,30 @@ test("a figure stays visible if the user checks a member before the server answe
   expect(await listShown(drawn, grid)).toEqual(["1234", "1,234"]);
 });
 
-test.each<[string, string, (element: Element) => unknown]>([
+test.each<[string, string, readonly number[], (element: Element) => unknown]>([
   [
     "the user switches to another window",
     "11{ArrowDown}12{Enter}",
+    [11, 12],
     () => document.dispatchEvent(new Event("visibilitychange")),
   ],
   // The host page may now request other dates.
-  ["the user clicks outside of the grid", "11{ArrowDown}12", () => hand.click(document.body)],
+  [
+    "the user clicks outside of the grid",
+    "11{ArrowDown}12",
+    [11, 12],
+    () => hand.click(document.body),
+  ],
   [
     "the user corrects a figure and closes the page",
     "57{Enter}60{Enter}75",
+    [57, 75],
     () => dispatchEvent(new PageTransitionEvent("pagehide")),
   ],
   [
     "the user closes the page, which has just removed the grid",
     "57{ArrowDown}75",
+    [57, 75],
     async (element) => {
       EmbeddedViews.unmount(element);
       await expect.poll(() => element.childElementCount).toBe(0);
@@ -96,11 +104,9 @@ test.each<[string, string, (element: Element) => unknown]>([
       dispatchEvent(new PageTransitionEvent("pagehide"));
     },
   ],
-])("all entered figures are sent at once when %s", async (_, keys, leave) => {
+])("all entered figures are sent at once when %s", async (_, keys, figures, leave) => {
   const { line, element } = await type(keys);
-  // Two requests: the first figure, and the selection of the member by the click on its cell.
-  await expect.poll(() => line.length).toBe(2);
   await leave(element);
   // Don't wait, because the page may be gone by now.
-  expect(line.length).toBe(3);
+  expect(line.sent).toEqual(figures);
 });
