@@ -16,8 +16,8 @@ export async function run(print: (line: string) => void): Promise<void> {
   const empty = await serveEmptyPage();
   const times: { client: number[]; empty: number[] } = { client: [], empty: [] };
   for (let round = 0; round < ROUNDS; round++) {
-    // Opens the client. Then open the empty page as well, so that the browser has cached the files of both.
     const page = await client.newPage();
+    // `newPage` has opened the client. Open the empty page, too, so that the browser has cached both.
     await page.goto(empty.address);
     times.client.push(
       await measureTimeUntilVisible(page, client.address, '[data-item-id="loginButton"]'),

@@ -128,12 +128,11 @@ export async function openSample(name: string, options: Options = {}) {
 
 /**
  * Opens a link to "Returns Desk" as soon as the client sends a request with this text. The request only
- * reaches the server when that dashboard is open and `onOpen` was called.
+ * reaches the server when that dashboard is open.
  */
 export function openLinkDuring(
   { app, client, device }: Awaited<ReturnType<typeof startClient>>,
   text: string,
-  onOpen: () => unknown = () => undefined,
 ): Promise<void> {
   const { fetch } = device;
   return new Promise((resolve) => {
@@ -142,7 +141,6 @@ export function openLinkDuring(
       sending.mockImplementation(fetch);
       await client.links.openUrl("orvane://?dashboard=Returns+Desk&categoryId=1");
       await expect.poll(() => app.dashboards.current?.title).toBe("Returns Desk");
-      onOpen();
       resolve();
       request.signal.throwIfAborted();
       return fetch(request);

@@ -10,8 +10,8 @@ import { spawnWidgetForCell } from "./spawnWidgetForCell.ts";
 const DOUBLE_CLICK_MS = 250;
 
 /**
- * Does what a click or double click on a cell is for. It is created with the state of the grid and not with
- * the view, because there may be a new view between two clicks.
+ * Handles clicks and double clicks on cells. It is created with the state of the grid and not with the view,
+ * because there may be a new view between two clicks.
  */
 export class CellClicks {
   readonly #grid: GridWidget;

@@ -23,8 +23,8 @@ export interface RowBlock {
  */
 const LOAD_DELAY_MS = 100;
 /**
- * While the user enters figures, so many blocks below the visible rows are loaded. A search may need several
- * requests, and even more when the user has reached the last known row.
+ * The number of blocks below the visible rows that are loaded while the user enters figures. A search may need
+ * several requests, and even more when the user has reached the last known row.
  */
 const SEARCHED_BLOCKS = 2;
 
